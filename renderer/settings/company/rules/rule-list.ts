@@ -43,7 +43,7 @@ export function ruleSummary(rule: DeductibilityRule): string {
 
 /** What the categories that it is for are called. */
 const expensesOf = ({ conditions }: DeductibilityRule) =>
-  conditions
+  (conditions ?? [])
     .flatMap(({ field = "expense_category", value }) =>
       field === "expense_category" ? [value].flat() : [],
     )
