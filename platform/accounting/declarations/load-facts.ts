@@ -64,6 +64,103 @@ const vansHeld = (day: "start_date" | "end_date") => `(
   JOIN document van ON van.id = source_doc_id
   WHERE period.id = $1 AND account_code LIKE '2182%' AND ${isVan})`;
 
+/** In SQL, over the lines that the form counts. */
+const columns = {
+  simplified_vat_ends: "simplified_vat_ends()",
+  is_older: `coalesce((SELECT creation_date FROM company) <
+    (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true)`,
+  has_opening: `EXISTS (SELECT 1 FROM journal_entry_header
+    WHERE journal_code = 'AN' AND decision = 'APPROVED')`,
+  // One that left VAT to pay left no credit.
+  declared_elsewhere: `balance_before($1, '44551') >= 0 AND EXISTS (SELECT FROM period target JOIN period before
+      ON before.type = target.type AND before.end_date = target.start_date - 1
+    WHERE target.id = $1 AND before.managed_externally AND before.end_date >= books_begin()
+      AND NOT EXISTS (SELECT FROM journal_entry_header
+        WHERE entry_date BETWEEN before.start_date AND before.end_date
+          AND source_doc_id IS NULL AND source_txn_id IS NULL))`,
+  last_return: `(SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
+        WHEN is_filed THEN 'filed'
+        WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
+          WHERE declaration.period_id = period.id AND payload_json ? last.form_code
+            AND submitted_at IS NOT NULL) THEN 'outdated'
+        ELSE 'missing' END)
+    FROM last_return($1, ARRAY(
+      SELECT source->>'form'
+      FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS last
+    JOIN period ON period.id = last.period_id)`,
+  credit_in_books: "CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END",
+  // Each correction tells the whole sum again, or takes off what was paid before.
+  asked_before: `(SELECT payable + coalesce((payload_json->$4->'deja_verse'->>'amount')::numeric, 0)
+    FROM fiscal_declaration
+    WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
+    ORDER BY created_at DESC LIMIT 1)`,
+  paid_before: "paid_before($1, $4)",
+  instalments_declared: "vat_instalments($1) IS NOT NULL",
+  precedes_books: `(SELECT coalesce(CASE WHEN $4 = '3514' THEN compute_due_date($4, $1) END, end_date)
+    < books_begin() FROM period WHERE id = $1)`,
+  tax_due: `CASE WHEN $3 = 'LIASSE' THEN (
+    SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
+    FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
+    WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END`,
+  reduced_rate_told: "(SELECT reduced_rate IS NOT NULL FROM settings)",
+  unpaid_capital: "(SELECT uncalled + called FROM capital_held($6))",
+  leaves_franchise: `coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
+    FROM fiscal_settings, period WHERE period.id = $1), false)`,
+  income_category: "(SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')",
+  foreign_goods: `coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
+    IN ('acquisition_intracom', 'importation')), false)`,
+  taxed_years: `CASE WHEN $4 = '2571' THEN (
+    SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
+    FROM taxed_exercises($1) AS taxed) END`,
+  has_cars: `$3 = 'LIASSE' AND (SELECT coalesce(sum(balance), 0) FROM form_lines($1, true)
+    WHERE account_code LIKE '2182%' AND balance > 0) > ${vansHeld("start_date")}`,
+  leased_cars: `coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%' AND NOT EXISTS (
+    SELECT FROM journal_entry_header rent JOIN document van ON van.id = source_doc_id
+    WHERE rent.id = header_id AND ${isVan})), 0)`,
+  lacks_first_stock:
+    "$3 = 'LIASSE' AND coalesce((SELECT lacks_first_stock(period) FROM period WHERE id = $1), false)",
+  stock_counted:
+    "(SELECT metadata #> '{counted,variation_stock}' IS NOT NULL FROM period WHERE id = $1)",
+  has_partners: "coalesce((SELECT legal_form <> ALL ($5) FROM settings), true)",
+  pays_managers: `coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
+    AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0`,
+  tax_booked: "coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0)",
+  untaxed_rents: `coalesce(-sum(movement) FILTER (WHERE account_code LIKE '752%'
+    AND fiscal_metadata ->> 'type_operation_tva' = 'autres_non_imposables'), 0)`,
+  gifts: `coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
+      JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
+      WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),
+    sum(movement) FILTER (WHERE account_code LIKE '6238%'), 0)`,
+  mileage: `coalesce(sum(movement) FILTER (WHERE account_code LIKE '6251%' AND EXISTS (
+    SELECT 1 FROM document JOIN journal_entry_header driven ON driven.source_doc_id = document.id
+    WHERE driven.id = line.header_id AND document.metadata->>'type_od' = 'ik_bareme')), 0)`,
+  provisions: `coalesce(-sum(movement) FILTER (
+    WHERE account_code LIKE '15%' AND movement < 0 AND opening = 0), 0)`,
+  partners_interest: `coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
+    SELECT 1 FROM journal_entry_line lender
+    WHERE lender.header_id = line.header_id AND lender.account_code LIKE '455%')), 0)`,
+  // Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed.
+  owes_vehicle_tax: `($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND balance_before($1, '2182')
+    + coalesce(sum(movement) FILTER (WHERE account_code LIKE '2182%'), 0)
+    > ${vansHeld("end_date")}`,
+  vat_in_books: `coalesce(-sum(movement) FILTER (
+    WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0)`,
+  unrated_vat: `coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
+    AND fiscal_metadata ->> 'taux_tva' IS NULL
+    AND charged_rate(header_id, -movement) IS NULL), 0)`,
+  sold_without_invoice: `coalesce(-sum(movement) FILTER (WHERE account_code LIKE '757%' AND $3 = 'TVA' AND EXISTS (
+    SELECT 1 FROM journal_entry_header own WHERE own.id = header_id AND source_txn_id IS NOT NULL)), 0)`,
+  received_by_mistake: `coalesce((SELECT sum(item.amount * sign(txn.amount))
+    FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+    JOIN bank_transaction txn ON txn.id = txn_id, period
+    WHERE item.metadata->>'direct_category' = 'virement_par_erreur' AND $3 = 'TVA'
+      AND period.id = $1 AND value_date <= end_date), 0)`,
+  entry_count: `count(DISTINCT header_id) FILTER (WHERE movement <> 0
+    AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int`,
+} satisfies Record<keyof Known, string>;
+
+const selected = Object.entries(columns).map(([name, sql]) => `${sql} AS ${name}`);
+
 /** What is known around a return, and how many entries are behind it: of one on VAT those that bear it. */
 export async function loadFacts(
   tx: Reader,
@@ -72,101 +169,7 @@ export async function loadFacts(
 ): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
   const [known] = await tx.all<Known>(
     `WITH settings AS MATERIALIZED (SELECT * FROM settings_on($6))
-     SELECT simplified_vat_ends() AS simplified_vat_ends,
-       coalesce((SELECT creation_date FROM company) <
-         (SELECT min(start_date) FROM period WHERE type = 'EXERCICE' AND NOT managed_externally), true) AS is_older,
-       EXISTS (SELECT 1 FROM journal_entry_header
-         WHERE journal_code = 'AN' AND decision = 'APPROVED') AS has_opening,
-       -- One that left VAT to pay left no credit.
-       balance_before($1, '44551') >= 0 AND EXISTS (SELECT FROM period target JOIN period before
-           ON before.type = target.type AND before.end_date = target.start_date - 1
-         WHERE target.id = $1 AND before.managed_externally AND before.end_date >= books_begin()
-           AND NOT EXISTS (SELECT FROM journal_entry_header
-             WHERE entry_date BETWEEN before.start_date AND before.end_date
-               AND source_doc_id IS NULL AND source_txn_id IS NULL)) AS declared_elsewhere,
-       (SELECT jsonb_build_object('label', metadata->>'label', 'state', CASE
-            WHEN is_filed THEN 'filed'
-            WHEN EXISTS (SELECT 1 FROM fiscal_declaration declaration
-              WHERE declaration.period_id = period.id AND payload_json ? last.form_code
-                AND submitted_at IS NOT NULL) THEN 'outdated'
-            ELSE 'missing' END)
-        FROM last_return($1, ARRAY(
-          SELECT source->>'form'
-          FROM form_cells($1, $2), jsonb_array_elements(rule->'sources') AS source), $4 = '3514') AS last
-        JOIN period ON period.id = last.period_id) AS last_return,
-       CASE WHEN $3 = 'TVA' THEN balance_before($1, '44567') ELSE 0 END AS credit_in_books,
-       -- Each correction tells the whole sum again, or takes off what was paid before.
-       (SELECT payable + coalesce((payload_json->$4->'deja_verse'->>'amount')::numeric, 0)
-        FROM fiscal_declaration
-        WHERE period_id = $1 AND form_code = $4 AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
-        ORDER BY created_at DESC LIMIT 1) AS asked_before,
-       paid_before($1, $4) AS paid_before,
-       vat_instalments($1) IS NOT NULL AS instalments_declared,
-       (SELECT coalesce(CASE WHEN $4 = '3514' THEN compute_due_date($4, $1) END, end_date)
-          < books_begin() FROM period WHERE id = $1) AS precedes_books,
-       CASE WHEN $3 = 'LIASSE' THEN (
-         SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
-         FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
-         WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END AS tax_due,
-       (SELECT reduced_rate IS NOT NULL FROM settings) AS reduced_rate_told,
-       (SELECT uncalled + called FROM capital_held($6)) AS unpaid_capital,
-       coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
-         FROM fiscal_settings, period WHERE period.id = $1), false) AS leaves_franchise,
-       (SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')
-         AS income_category,
-       coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
-         IN ('acquisition_intracom', 'importation')), false) AS foreign_goods,
-       CASE WHEN $4 = '2571' THEN (
-         SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
-         FROM taxed_exercises($1) AS taxed) END AS taxed_years,
-       $3 = 'LIASSE' AND (SELECT coalesce(sum(balance), 0) FROM form_lines($1, true)
-         WHERE account_code LIKE '2182%' AND balance > 0) > ${vansHeld("start_date")} AS has_cars,
-       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6122%' AND NOT EXISTS (
-         SELECT FROM journal_entry_header rent JOIN document van ON van.id = source_doc_id
-         WHERE rent.id = header_id AND ${isVan})), 0) AS leased_cars,
-       $3 = 'LIASSE' AND coalesce((SELECT lacks_first_stock(period) FROM period WHERE id = $1), false)
-         AS lacks_first_stock,
-       (SELECT metadata #> '{counted,variation_stock}' IS NOT NULL FROM period WHERE id = $1) AS stock_counted,
-       coalesce((SELECT legal_form <> ALL ($5) FROM settings), true) AS has_partners,
-       coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
-         AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0 AS pays_managers,
-       coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0) AS tax_booked,
-       coalesce(-sum(movement) FILTER (WHERE account_code LIKE '752%'
-         AND fiscal_metadata ->> 'type_operation_tva' = 'autres_non_imposables'), 0) AS untaxed_rents,
-       coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
-           JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
-           WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),
-         sum(movement) FILTER (WHERE account_code LIKE '6238%'), 0) AS gifts,
-       coalesce(sum(movement) FILTER (WHERE account_code LIKE '6251%' AND EXISTS (
-         SELECT 1 FROM document JOIN journal_entry_header driven ON driven.source_doc_id = document.id
-         WHERE driven.id = line.header_id AND document.metadata->>'type_od' = 'ik_bareme')), 0) AS mileage,
-       coalesce(-sum(movement) FILTER (
-         WHERE account_code LIKE '15%' AND movement < 0 AND opening = 0), 0) AS provisions,
-       coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
-         SELECT 1 FROM journal_entry_line lender
-         WHERE lender.header_id = line.header_id AND lender.account_code LIKE '455%')), 0)
-         AS partners_interest,
-       -- Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed.
-       ($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND balance_before($1, '2182')
-         + coalesce(sum(movement) FILTER (WHERE account_code LIKE '2182%'), 0)
-         > ${vansHeld("end_date")} AS owes_vehicle_tax,
-       coalesce(-sum(movement) FILTER (
-         WHERE account_code ~ '^445[267]' AND account_code !~ '^445(67|68|78)'), 0) AS vat_in_books,
-       coalesce(-sum(movement) FILTER (WHERE movement <> 0 AND account_code ~ '^4457[^8]'
-         AND fiscal_metadata ->> 'taux_tva' IS NULL
-         AND charged_rate(header_id, -movement) IS NULL), 0) AS unrated_vat,
-       coalesce(-sum(movement) FILTER (WHERE account_code LIKE '757%' AND $3 = 'TVA' AND EXISTS (
-         SELECT 1 FROM journal_entry_header own WHERE own.id = header_id AND source_txn_id IS NOT NULL)), 0)
-         AS sold_without_invoice,
-       coalesce((SELECT sum(item.amount * sign(txn.amount))
-         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
-         JOIN bank_transaction txn ON txn.id = txn_id, period
-         WHERE item.metadata->>'direct_category' = 'virement_par_erreur' AND $3 = 'TVA'
-           AND period.id = $1 AND value_date <= end_date), 0)
-         AS received_by_mistake,
-       count(DISTINCT header_id) FILTER (WHERE movement <> 0
-         AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int
-         AS entry_count
+     SELECT ${selected.join(", ")}
      FROM form_lines($1, false) AS line`,
     [period_id, members, form_type, code, formsWithoutShares, end_date],
   );
