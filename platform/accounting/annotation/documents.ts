@@ -1,4 +1,5 @@
 import { accountingCategories } from "../records/accounting-categories";
+import { tillNames } from "../records/settling";
 import { entryKinds, fiscalCategories } from "./categories";
 import {
   currency,
@@ -126,6 +127,9 @@ const fiscalFacts: FieldSchema = {
   },
 };
 
+/** Only who counts a till knows how all of its customers paid. */
+const ofTill = { field: "receiver.nom", pattern: tillNames };
+
 const entryLines = list({
   compte: must(text),
   libelle: text,
@@ -151,6 +155,23 @@ export const documentSchemas = {
       ...number,
       description: "The cash of a till closing that holds other means of payment too.",
       visible_when: { field: "settlement_channel", values: ["company_cash_530"] },
+    },
+    paid_by_card: {
+      ...number,
+      description:
+        "What a till closing prints as paid by card. Its payouts are known by it: vouchers and cheques reach the bank on other days.",
+      visible_when: ofTill,
+    },
+    paid_in_vouchers: {
+      ...number,
+      description:
+        "Paid in meal or holiday vouchers, also by their cards, as a till closing prints it.",
+      visible_when: ofTill,
+    },
+    paid_by_cheque: {
+      ...number,
+      description: "Paid by bank cheques, as a till closing prints it.",
+      visible_when: ofTill,
     },
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),

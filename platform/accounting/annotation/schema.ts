@@ -15,6 +15,8 @@ export interface FieldSchema {
     readonly field: string;
     readonly values?: readonly string[];
     readonly not_values?: readonly string[];
+    /** A regular expression, whatever the case. */
+    readonly pattern?: string;
   };
   readonly "x-allowed-values-by-category_type"?: Readonly<Record<string, readonly string[]>>;
 }

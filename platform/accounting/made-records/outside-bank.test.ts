@@ -45,6 +45,13 @@ test("the cash of a till stays in cash, whatever is paid by card", async () => {
   expect(await inCash(told)).toEqual(["530 1680"]);
   expect(await openOf(told)).toEqual({ open: 0 });
 
+  const rest = await closing("04", {
+    paid_by_card: 4000,
+    paid_in_vouchers: 500,
+    paid_by_cheque: 60,
+  });
+  expect(await inCash(rest)).toEqual(["530 1680"]);
+
   const untold = await closing("03", {});
   expect(await inCash(untold)).toEqual(["530 6240"]);
   await payByCard(untold, "03", 4560);

@@ -27,7 +27,8 @@ function saidOutside(facts: Facts, told: readonly Settled[]) {
   const isTaking = facts.side === "sale" && said === "company_cash_530";
   if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };
   const left = subtract(due, add(...told.map(({ amount }) => toCents(amount))));
-  const amount = Math.max(0, Math.min(left, facts.paidInCash ?? due)) as Cents;
+  const inCash = facts.paidInCash ?? subtract(due, facts.paidOtherwise);
+  const amount = Math.max(0, Math.min(left, inCash)) as Cents;
   return { ...channels[said], amount };
 }
 

@@ -103,6 +103,9 @@ const invoice = z.object({
   intra_eu: flags,
   settlement_channel: channel,
   paid_in_cash: cents,
+  paid_by_card: amounts,
+  paid_in_vouchers: amounts,
+  paid_by_cheque: amounts,
   devise: texts,
   booking_rate: maybe(number),
   montants: printedAmounts.catch(() => printedAmounts.parse({})),
@@ -339,6 +342,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     intraEu: given.intra_eu,
     settlementChannel: given.settlement_channel,
     paidInCash: given.paid_in_cash,
+    paidOtherwise: add(given.paid_by_card, given.paid_in_vouchers, given.paid_by_cheque),
     foreign,
     fiscalCategories,
   };

@@ -20,9 +20,12 @@ export function effectOf(
   return paid > 0 ? "refund" : undefined;
 }
 
+/** "Clients de passage", "Clientèle du marché", in any case. */
+export const tillNames = "^\\s*client(s|[eè]le)?(?!\\p{L})";
+const tillName = new RegExp(tillNames, "iu");
+
 /** "Clients de passage", "Clients du restaurant": who paid at the till is nobody's debtor. */
-export const isOfTill = (party: string | null | undefined) =>
-  /^client(s|ele)?\b/.test(plainName(party ?? ""));
+export const isOfTill = (party: string | null | undefined) => tillName.test(party ?? "");
 
 interface Priced extends Pick<Payable, "sign"> {
   readonly date: Day | null;

@@ -155,10 +155,11 @@ const reference = (name: string, beside: Fields, data: Fields) =>
 
 export function isShown({ visibleWhen }: SchemaField, beside: Fields, data: Fields): boolean {
   if (!visibleWhen) return true;
-  const { field, values, notValues } = visibleWhen;
+  const { field, values, notValues, pattern } = visibleWhen;
   const value = reference(field, beside, data);
   if (value === undefined || value === null || value === "") return false;
   const isAmong = (some: readonly unknown[]) => some.map(String).includes(String(value));
+  if (pattern) return new RegExp(pattern, "iu").test(String(value));
   if (values?.length) return isAmong(values);
   return !notValues?.length || !isAmong(notValues);
 }

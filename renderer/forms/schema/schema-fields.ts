@@ -32,6 +32,7 @@ interface VisibleWhen {
   readonly field: string;
   readonly values?: readonly unknown[];
   readonly notValues?: readonly unknown[];
+  readonly pattern?: string;
 }
 
 /** The fields of a whole schema, in its order. */
@@ -171,12 +172,13 @@ function enumValuesFromSchema(schema: Fields, definitions: Fields): string[] {
 const isDateField = (key: string) => /date|periode$|periode_service_(debut|fin)/.test(key);
 
 function visibilityRule(rule: unknown): VisibleWhen | undefined {
-  const { field, values, not_values } = recordOf(rule);
+  const { field, values, not_values, pattern } = recordOf(rule);
   if (typeof field !== "string") return undefined;
   return {
     field,
     ...(Array.isArray(values) && { values }),
     ...(Array.isArray(not_values) && { notValues: not_values }),
+    ...(typeof pattern === "string" && { pattern }),
   };
 }
 
