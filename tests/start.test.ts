@@ -1,6 +1,8 @@
 import { execFileSync } from "node:child_process";
-import { existsSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { globSync } from "tinyglobby";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningApplication, startApplication } from "./support/application";
 
@@ -75,6 +77,22 @@ test("a page creates a company, opens its books, saves and restores them", async
   });
   expect(existsSync(backup)).toBe(true);
   expect(application.output()).not.toContain(new URL(answers.address).password);
+});
+
+test("a company that nobody has opened yet opens by itself, however late its page comes", async () => {
+  const { page, home } = application;
+  await page.evaluate(() => window.api.stopPostgresServer());
+  for (const note of globSync("**/current-work-session.json", { cwd: home, absolute: true })) {
+    rmSync(note);
+  }
+  await page.route("**/company-route-*.js", async (route) => {
+    await pause(3_000);
+    await route.continue();
+  });
+  await page.reload();
+  await page.getByRole("heading", { name: "Atelier" }).waitFor();
+  const open = () => page.evaluate(() => window.api.getPostgresStatus());
+  await expect.poll(open).toMatchObject({ siren: "123456789" });
 });
 
 test("the application ends with all it started", async () => {

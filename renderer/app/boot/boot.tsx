@@ -14,7 +14,7 @@ import { openExternalLinks } from "./page-hooks";
 
 async function openLastBooks(platform: Platform) {
   const siren = await platform.getLastSessionSiren();
-  if (siren) await platform.bootDatabase(siren);
+  if (siren) await platform.ensureDatabase(siren);
 }
 
 /** Starts a window: the base at once, the interface when the desktop has answered. */

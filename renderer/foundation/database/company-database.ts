@@ -34,6 +34,7 @@ type CompanyDatabase = Pick<
   | "lostBooks"
   | "invoicesBack"
   | "bootDatabase"
+  | "ensureDatabase"
   | "reconnectMCP"
   | "setMcpDatabase"
   | "syncFiscalDeadlines"
@@ -202,6 +203,9 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     lostBooks,
     invoicesBack,
     bootDatabase,
+    async ensureDatabase(siren) {
+      if (siren !== lastBootedSiren) await bootDatabase(siren);
+    },
     async reconnectMCP(name, scope) {
       if (!tolvoGlobal().serverUrl) return;
       const directory = await directoryOf(scope);

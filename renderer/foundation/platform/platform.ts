@@ -138,5 +138,7 @@ export interface Platform extends Forwarded {
   readonly invoicesBack: Accessor<readonly string[]>;
   /** `onStarted` hears of the running server, shortly before its books can be used. */
   bootDatabase(siren: string, onStarted?: () => void): Promise<void>;
+  /** Boots the company that a window shows, unless that was begun already. */
+  ensureDatabase(siren: string): Promise<void>;
   syncFiscalDeadlines(): Promise<FiscalDeadline[]>;
 }

@@ -43,6 +43,7 @@ test("an open menu goes on by keyboard while a company joins the list", async ()
         })),
       getCompanyWorkingDir: async () => "/Atelier",
       getLastSessionSiren: async () => null,
+      ensureDatabase: async () => {},
       windowShown: async () => null,
       checkUpdate: async () => ({ updateAvailable: false }),
     },

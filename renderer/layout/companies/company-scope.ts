@@ -34,6 +34,8 @@ export function createCompanyScope({ params }: Place, navigation: ProjectNavigat
     const last = await platform.getLastSessionSiren().catch(() => undefined);
     const first = firstCompany(companies, decode64(params.dir), last || undefined);
     if (first) {
+      // The splash has begun on the company used last, where there is one.
+      void platform.ensureDatabase(first.siren).catch(() => {});
       const folder = await workingDir(first.siren);
       if (folder) layout.projects.open(folder);
       if (folder && !first.isRouted) await navigation.navigateToProject(folder);
