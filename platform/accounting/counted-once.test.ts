@@ -156,7 +156,8 @@ const rows: readonly Row[] = [
       receipt({ date_frais: "03-05", montants: taxed(300) }),
       receipt({ montants: taxed(200) }),
     ),
-    bill({ date_facture: "03-31" }),
+    // Its VAT is rounded once, and theirs each time.
+    bill({ date_facture: "03-31", montants: taxed(500.01) }),
     purchase,
   ],
   [

@@ -5,6 +5,7 @@ import { findBookedList } from "../evaluation/listed-bills";
 import type { Piece } from "../pieces/facts";
 import { replaceItems } from "../reconciliation/groups";
 import { todayIso } from "../records/days";
+import { subtract, toCents, toEuros, total } from "../records/money";
 
 /** Takes back a list that was approved as a bill; what paid it as a whole pays its bills. */
 export async function reverseList(call: ChangeCall, piece: Piece): Promise<void> {
@@ -16,13 +17,18 @@ export async function reverseList(call: ChangeCall, piece: Piece): Promise<void>
      FROM document WHERE id = ANY ($1) ORDER BY doc_date, id`,
     [list.bills],
   );
-  const payments = await tx.all<{ id: string }>(
-    `SELECT group_id AS id FROM reconciliation_item item JOIN document ON document.id = doc_id
+  const payments = await tx.all<{ id: string; amount: number }>(
+    `SELECT group_id AS id, item.amount FROM reconciliation_item item JOIN document ON document.id = doc_id
      WHERE doc_id = $1 AND item.amount = document.amount AND NOT EXISTS (
        SELECT 1 FROM reconciliation_item other
        WHERE other.group_id = item.group_id AND other.id <> item.id)`,
     [list.id],
   );
-  for (const { id } of payments) await replaceItems(call, id, bills, {});
+  const billed = total(bills.map(({ role, amount }) => (role === "PAYMENT" ? amount : -amount)));
+  for (const { id, amount } of payments) {
+    const cents = toEuros(subtract(toCents(amount), billed));
+    const rounding = cents === 0 ? [] : [{ role: "ROUNDING", amount: cents } as const];
+    await replaceItems(call, id, [...bills, ...rounding], {});
+  }
   await reverseDocument(call, list.id, todayIso());
 }

@@ -27,6 +27,9 @@ const mayList = `(document.nature = 'FACTURE_FOURNISSEUR' OR document.nature = '
 const priceOf = (bill: string) =>
   `${bill}.amount * CASE ${bill}.nature WHEN 'AVOIR_FOURNISSEUR' THEN -1 ELSE 1 END`;
 
+/** In SQL: each receipt rounds its VAT, and the invoice of them all does so once. */
+const addsUp = (sum: string, bills: string) => `abs(${sum} - document.amount) <= 0.01 * (${bills})`;
+
 /**
  * In SQL: all that a supplier billed on some days in a row, when it adds up to his later `document`, which
  * then may only list it. Of tickets, and of the days of a till, it is a whole month: some small prices add up to
@@ -34,7 +37,7 @@ const priceOf = (bill: string) =>
  */
 const listedBills = `(
   WITH day AS (
-    SELECT *, sum(price) OVER (PARTITION BY is_ticket ORDER BY doc_date) AS up_to_here,
+    SELECT *, sum(price) OVER up_to_here AS all_prices, sum(cardinality(bills)) OVER up_to_here AS all_bills,
       min(doc_date) OVER month AS month_from, max(doc_date) OVER month AS month_to
     FROM (
       SELECT nature IN ('FRAIS', 'FACTURE_CLIENT') AS is_ticket, doc_date, array_agg(id ORDER BY id) AS bills,
@@ -46,16 +49,21 @@ const listedBills = `(
         AND counts(other)
         AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
       GROUP BY is_ticket, doc_date) AS billed
-    WINDOW month AS (PARTITION BY is_ticket, date_trunc('month', doc_date)))
+    WINDOW up_to_here AS (PARTITION BY is_ticket ORDER BY doc_date),
+      month AS (PARTITION BY is_ticket, date_trunc('month', doc_date)))
   SELECT listed.bills FROM day first
   JOIN day last ON last.is_ticket = first.is_ticket AND last.doc_date >= first.doc_date
-    AND last.up_to_here - first.up_to_here + first.price = document.amount
+    AND ${addsUp(
+      "last.all_prices - first.all_prices + first.price",
+      "last.all_bills - first.all_bills + cardinality(first.bills)",
+    )}
     AND (NOT first.is_ticket OR (first.doc_date, last.doc_date) = (first.month_from, first.month_to))
   CROSS JOIN LATERAL (
     SELECT array_agg(id ORDER BY id) AS bills FROM day, unnest(day.bills) AS id
     WHERE is_ticket = first.is_ticket AND doc_date BETWEEN first.doc_date AND last.doc_date) AS listed
   WHERE cardinality(listed.bills) > 1
-  ORDER BY last.doc_date - first.doc_date LIMIT 1)`;
+  ORDER BY abs(last.all_prices - first.all_prices + first.price - document.amount),
+    last.doc_date - first.doc_date LIMIT 1)`;
 
 /** In SQL: the bills that it was asked about. Another one of these days may have come since, which it doesn't list. */
 const askedBills = `(
@@ -63,7 +71,7 @@ const askedBills = `(
   WHERE other.third_party_id = document.third_party_id AND counts(other)
     AND coalesce(document.metadata #> '{answers,bills_listed,about}', jsonb_path_query_first(
       document.blocking_reasons, '$[*] ? (@.code == "bills_listed").about')) ? other.id
-  HAVING sum(${priceOf("other")}) = document.amount)`;
+  HAVING ${addsUp(`sum(${priceOf("other")})`, "count(*)")})`;
 
 /**
  * The bills that this one adds up: suppliers send a list of what they billed in a week or a month, and an invoice

@@ -190,9 +190,9 @@ test.each([
 });
 
 test("a list that was approved before its bills came is taken back, and its payment pays them", async () => {
-  const list = await desk.bring("FACTURE_FOURNISSEUR", bill("10-07", 1120, "L-1120"));
-  const { txn_id } = await desk.movement("10", -1120, "FR7610107001011234567890129");
-  const lignes = [{ type: "TXN", txn_id, amount: 1120 }];
+  const list = await desk.bring("FACTURE_FOURNISSEUR", bill("10-07", 1120.01, "L-1120"));
+  const { txn_id } = await desk.movement("10", -1120.01, "FR7610107001011234567890129");
+  const lignes = [{ type: "TXN", txn_id, amount: 1120.01 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: list, lignes });
   await desk.approveAll();
   const bills = [
@@ -216,8 +216,9 @@ test("a list that was approved before its bills came is taken back, and its paym
     [[list, ...bills], txn_id],
   );
   expect(booked).toEqual([
-    { account: "512", amount: -1120 },
+    { account: "512", amount: -1120.01 },
     { account: "626", amount: 1120 },
+    { account: "658", amount: 0.01 },
   ]);
   const open = await desk.books.rows(
     "SELECT id FROM v_open_doc_balance WHERE id = ANY ($1) AND open_balance_eur <> 0",
