@@ -2,11 +2,11 @@ import { isRemittance } from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { formatAmount } from "../../../tables/amount";
-import { amountCents, amountToReconciliationInput } from "../../records/amounts";
+import { amountCents } from "../../records/amounts";
 import { pieceName } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
 import type { LikelyPieces } from "./likely-pieces";
-import { pieceLine, type Suggestion, toldWords, wholePieceLine } from "./suggestion";
+import { pieceLine, roundingLine, type Suggestion, toldWords, wholePieceLine } from "./suggestion";
 
 /** "383,04" paid as 383,00. */
 function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
@@ -41,10 +41,7 @@ export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggest
     lines:
       rounding === 0
         ? [pieceLine(piece, movement)]
-        : [
-            wholePieceLine(piece),
-            { kind: "ROUNDING", choice: "", amount: amountToReconciliationInput(rounding) },
-          ],
+        : [wholePieceLine(piece), ...roundingLine(rounding)],
     isSure: isExact(piece) && named.has(piece),
     // Takings name nobody.
     isDoubtful:

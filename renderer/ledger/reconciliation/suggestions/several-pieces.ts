@@ -4,7 +4,7 @@ import { formatAmount } from "../../../tables/amount";
 import { amountCents } from "../../records/amounts";
 import type { PayablePiece } from "../reconciliation-sql";
 import type { LikelyPieces } from "./likely-pieces";
-import { type Suggestion, wholePieceLine } from "./suggestion";
+import { roundingLine, type Suggestion, wholePieceLine } from "./suggestion";
 
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
@@ -25,6 +25,21 @@ function summingUpTo(
   return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
 }
 
+/** A month's receipts, whose invoice rounds its VAT once: they may lack a cent each. */
+function ofOneMonth(
+  pieces: readonly PayablePiece[],
+  cents: number,
+  sign: number,
+): readonly PayablePiece[] | undefined {
+  const months = groupBy(pieces, ({ date }) => date?.slice(0, 7) ?? "");
+  return [...months.values()].find(
+    (own) => Math.abs(cents - sumOf(own, sign)) <= own.length && own.length > 1,
+  );
+}
+
+const sumOf = (pieces: readonly PayablePiece[], sign: number) =>
+  pieces.reduce((sum, piece) => sum + piece.sign * sign * amountCents(piece.open), 0);
+
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
   const { movement, moved, open, payable, named, isAlong, isExact } = likely;
@@ -42,8 +57,11 @@ export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
   const wages = [["Salaires", payable.filter(isPayslip)] as const];
   return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Suggestion[] => {
     const some = own.slice(0, MOST_TOGETHER);
-    const found = summingUpTo(some, amountCents(moved), Math.sign(movement.amount)) ?? [];
+    const [cents, sign] = [amountCents(moved), Math.sign(movement.amount)];
+    const found =
+      summingUpTo(some, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
     if (found.length < 2) return [];
+    const rounding = (cents - sumOf(found, sign)) / 100;
     return [
       {
         label: joined(party, `${found.length} pièces`),
@@ -51,10 +69,10 @@ export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
           ...found.map(
             (piece) => `${formatAmount(isAlong(piece) ? piece.open : -piece.open)}\u00a0€`,
           ),
-          "Somme exacte",
+          rounding === 0 ? "Somme exacte" : "À l’arrondi près",
         ),
         // All of each: what a credit note takes off an invoice is more than what moved.
-        lines: found.map(wholePieceLine),
+        lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
         isSure: party !== "",
       },
     ];

@@ -29,3 +29,9 @@ export const wholePieceLine = ({ id, open }: PayablePiece): SettlementLine => ({
   choice: id,
   amount: amountToReconciliationInput(open),
 });
+
+/** What was paid more or less than the pieces say. */
+export const roundingLine = (amount: number): readonly SettlementLine[] =>
+  amount === 0
+    ? []
+    : [{ kind: "ROUNDING", choice: "", amount: amountToReconciliationInput(amount) }];

@@ -237,6 +237,22 @@ test("an invoice paid without its cents is settled, and one that is paid in part
   expect([linesFor(383), linesFor(200)]).toEqual([["383,04", "-0,04"], ["200,00"]]);
 });
 
+test("a month's receipts are paid by their invoice, which rounds its VAT once", () => {
+  const party = "Primeurs Morel";
+  const receipts = [
+    piece("a", { party, open: 210.11, date: "2026-02-06" }),
+    piece("b", { party, open: 198.4, date: "2026-02-20" }),
+    piece("c", { party, open: 80, date: "2026-03-04" }),
+  ];
+  const paid = { ...movement, amount: -408.52, label: "PRLV PRIMEURS MOREL" };
+  const [found] = suggestionsFor({ pieces: receipts }, paid);
+  expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual([
+    "a 210,11",
+    "a 210,11",
+    " 0,01",
+  ]);
+});
+
 test("a platform keeps what it bills, however much that is", () => {
   const stays = piece("stays", { open: 500, sign: 1, party: "Voyageurs", date: "2026-02-28" });
   const payout = { ...movement, amount: 417, label: "VIR RESA VACANCES NET" };
