@@ -58,6 +58,7 @@ const lost = movement(-600, (desk, txn_id) =>
   desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" }),
 );
 const rent = { accounting_category: "loyer", rent_details: { local_type: "commercial" } };
+const inDollars = { devise: "USD", booking_rate: 0.72, montants: untaxed(600) };
 const ofOwner = { settlement_channel: "manager_personal_455" };
 const fuel = { ...ofOwner, accounting_category: "carburant_vehicule" };
 
@@ -141,6 +142,12 @@ const rows: readonly Row[] = [
     receipt(ofOwner),
     bill({ ...ofOwner, date_facture: "03-13" }),
     "44566 100, 455 -600, 607 500",
+  ],
+  [
+    "a receipt in dollars, and its invoice",
+    receipt(inDollars),
+    bill(inDollars),
+    "401 -432, 607 432",
   ],
   [
     "a receipt with the shop's name, and an invoice with its owner's",

@@ -67,3 +67,8 @@ test("a statement without any line was not read", () => {
   const { missing } = checkAnnotation("RELEVE_BANCAIRE", { iban: "FR76", operations: [] });
   expect(missing.map(({ loc }) => loc)).toEqual([["operations"]]);
 });
+
+test("a receipt tells its currency and rate as an invoice does", () => {
+  const { wrong } = checkAnnotation("FRAIS", { devise: "dollars", booking_rate: 0 });
+  expect(wrong.map(({ loc }) => loc)).toEqual([["devise"], ["booking_rate"]]);
+});

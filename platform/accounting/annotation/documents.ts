@@ -116,6 +116,16 @@ const expenseDetails = {
   gift_details: detailsOf(["dons", "receptions"], { beneficiary: text, occasion: text }),
 };
 
+const printedCurrency = {
+  devise: currency,
+  booking_rate: {
+    ...rate,
+    description:
+      "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round.",
+    visible_when: { field: "devise", not_values: ["EUR"] },
+  },
+};
+
 const fiscalFacts: FieldSchema = {
   type: "array",
   items: {
@@ -177,13 +187,7 @@ export const documentSchemas = {
     expense_category: reference("AccountingCategory"),
     reverse_charge: flag,
     intra_eu: flag,
-    devise: currency,
-    booking_rate: {
-      ...rate,
-      description:
-        "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round.",
-      visible_when: { field: "devise", not_values: ["EUR"] },
-    },
+    ...printedCurrency,
     montants: must(reference("Amounts")),
     sender: must(reference("Party")),
     receiver: must(reference("Party")),
@@ -238,6 +242,7 @@ export const documentSchemas = {
     settlement_channel: reference("SettlementChannel"),
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),
+    ...printedCurrency,
     montants: must(reference("Amounts")),
     ...expenseDetails,
     beneficiaire: text,

@@ -80,6 +80,15 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     true,
   ],
   [
+    "a receipt and its invoice in dollars, each read with another rate",
+    ["FRAIS", () => ticket("03-15", 120, { devise: "USD", booking_rate: 0.9 })],
+    [
+      "FACTURE_FOURNISSEUR",
+      () => ({ ...bill("03-15", 120, "INV-7"), devise: "USD", booking_rate: 0.86 }),
+    ],
+    true,
+  ],
+  [
     "a number written in two ways",
     ["FACTURE_FOURNISSEUR", () => bill("03-05", 15, "F-78")],
     ["FACTURE_FOURNISSEUR", () => bill("03-06", 15, "f 78")],

@@ -30,6 +30,11 @@ const daysApart = 15;
 /** A fine comes with its notice, and with a receipt once it was paid. */
 const ofFines: readonly Nature[] = ["AVIS_FISCAL", "FRAIS"];
 
+/** In SQL: two papers in dollars may have come with two rates. */
+const hasSameAmount = (one: string, other: string) => `(${one}.amount = ${other}.amount
+  OR (${one}.original_amount, ${one}.original_currency)
+    = (${other}.original_amount, ${other}.original_currency))`;
+
 /** In SQL: one is the notice of a fine, and the other its receipt; most are due within 45 days. */
 const isFineOf = (amount: string) => `other.amount = ${amount}
   AND (mine.nature, other.nature) IN (('FRAIS', 'AVIS_FISCAL'), ('AVIS_FISCAL', 'FRAIS'))
@@ -92,7 +97,7 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
       const mine = plainNumber("$5");
       const told = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
       const twin = await find(
-        `other.amount = $4 AND (
+        `${hasSameAmount("other", "mine")} AND (
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
              OR other.doc_date = $6 AND (
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
@@ -136,7 +141,7 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
 const otherNames = `
   SELECT other.id, other.nature, other.doc_date AS date, party.name AS "namedAs", own.name AS own
   FROM document mine JOIN third_party own ON own.id = mine.third_party_id
-  JOIN document other ON other.amount = mine.amount AND other.nature <> mine.nature
+  JOIN document other ON ${hasSameAmount("other", "mine")} AND other.nature <> mine.nature
     AND other.nature = ANY ($2) AND abs(other.doc_date - mine.doc_date) <= ${daysApart}
   JOIN third_party party ON party.id = other.third_party_id AND party.id <> own.id
     -- With a number of its own each, they are two companies of one brand.
@@ -230,13 +235,13 @@ export const twinTies: TiesOf = (changed) => [
   ],
   [
     changed.in("source_file").rows.flatMap(doubleKeys),
-    `SELECT id FROM document WHERE ${inWork} AND (amount::text = ANY ($)
+    `SELECT id FROM document WHERE ${inWork} AND (amount::text = ANY ($) OR original_amount::text = ANY ($)
        OR ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
   ],
   // What was put aside may come back after its double was read.
   [
     changed.in("document").where(countsAgain).ids,
-    `SELECT document.id FROM document JOIN document former USING (amount)
+    `SELECT document.id FROM document JOIN document former ON ${hasSameAmount("document", "former")}
      WHERE former.id = ANY ($) AND ${inWork}`,
   ],
   // The books of another program may bring what was read here before.
