@@ -140,6 +140,7 @@ const deducted =
         expense_category: category,
         montants: { ttc },
         meal_details: { meal_context: "seul" },
+        fuel_details: { vehicle_type: "vp" },
       },
       amount: toCents(ttc),
       supplier: null,
@@ -293,6 +294,7 @@ const figures: Readonly<
   meal_at_home: { to: 6, places: { purchases: deducted("restaurant_affaires", 30) } },
   meal_limit: { to: 22, places: { purchases: deducted("restaurant_affaires", 30) } },
   gift_with_vat: { to: 90, places: { purchases: deducted("dons", 80) } },
+  car_fuel_vat: { to: 90, places: { purchases: deducted("carburant_vehicule", 60) } },
 };
 
 test("each figure of the law is looked for where it counts", async () => {

@@ -6,7 +6,9 @@ import type { Figure } from "../records/law";
 import { plainName } from "../records/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
 
-export interface Rule extends Omit<DeductibilityRule, "patterns"> {
+type StoredRule = Omit<DeductibilityRule, "patterns">;
+
+export interface Rule extends StoredRule {
   /** Recoverable part of the VAT, in percent. */
   readonly vat_share: number;
 }
@@ -43,15 +45,15 @@ export async function loadRules(tx: Reader): Promise<RulesOn> {
        UNION ALL SELECT rule_key FROM qualification_pattern WHERE category = 'credit_bail_vehicule'
      ) AS vehicle`,
   );
-  const stored: RuleBook = {
+  const stored = {
     ownVehicles: own?.type ?? null,
-    rules: await tx.all(
+    rules: await tx.all<StoredRule>(
       `SELECT key, title, description, source, enabled, priority, deduction_mode, default_rate,
          bracket_floor, bracket_ceiling, tva_deductible, requires_validation, default_memo,
-         vat_share, conditions
+         conditions
        FROM qualification_rule ORDER BY priority DESC, key`,
     ),
-    patterns: await tx.all(
+    patterns: await tx.all<Pattern>(
       `SELECT pattern_id, rule_key, supplier, category, rate FROM qualification_pattern
        ORDER BY supplier, category, pattern_id`,
     ),
@@ -63,8 +65,8 @@ export async function loadRules(tx: Reader): Promise<RulesOn> {
 }
 
 /** Rules that ship name the figures of the law, "{gift_with_vat}", but for those that the company chose itself. */
-function lawful(rule: Rule, law: (figure: Figure) => number): Rule {
-  if (rule.source === "user") return rule;
+function lawful(rule: StoredRule, law: (figure: Figure) => number): Rule {
+  if (rule.source === "user") return { ...rule, vat_share: 100 };
   const told = (text: string) =>
     text.replace(/\{(\w+)\}/g, (_, figure: Figure) => String(law(figure)).replace(".", ","));
   const isMeal = rule.key === "repas_seul";
@@ -72,6 +74,7 @@ function lawful(rule: Rule, law: (figure: Figure) => number): Rule {
     ...rule,
     title: told(rule.title),
     description: told(rule.description),
+    vat_share: rule.key === "carburant_tourisme" ? law("car_fuel_vat") : 100,
     bracket_floor: rule.bracket_floor ?? (isMeal ? law("meal_at_home") : null),
     bracket_ceiling: rule.bracket_ceiling ?? (isMeal ? law("meal_limit") : null),
     conditions: rule.conditions.map((condition) =>

@@ -9,6 +9,7 @@ export type Figure =
   | "donations"
   | "donations_limit"
   | "gift_with_vat"
+  | "car_fuel_vat"
   | "meal_at_home"
   | "meal_limit"
   | "quarterly_vat_sales"

@@ -57,4 +57,6 @@ INSERT INTO ref_law (name, valid_from, value) VALUES
   -- Of a meal alone counts what lies between these; of a gift up to this price the VAT comes back.
   ('meal_at_home', '-infinity', 5.45),
   ('meal_limit', '-infinity', 21.10),
-  ('gift_with_vat', '-infinity', 73);
+  ('gift_with_vat', '-infinity', 73),
+  -- The part of the VAT on a car's petrol and diesel that comes back.
+  ('car_fuel_vat', '-infinity', 80);
