@@ -151,6 +151,7 @@ export const accountingCategories = {
   titres_restaurant: "Titres-restaurant",
   urssaf: "URSSAF",
   amende: "Amende",
+  carte_grise: "Carte grise",
   cfe: "CFE",
   impot_benefice: "Impôt sur les bénéfices",
   taxe_carburant_rendue: "Taxe sur les carburants remboursée",

@@ -6,6 +6,7 @@ export const expenseWords: Readonly<Record<string, string>> = {
   achat_matieres_premieres: "bois, peinture pour un chantier",
   autres_charges_personnel: "médecine du travail",
   carburant_vehicule: "essence voiture, gazole",
+  carte_grise: "immatriculation",
   charges_locatives: "syndic",
   consignes: "bouteilles, fûts, bocaux, palettes",
   cotisation_pro: "chambre, syndicat",

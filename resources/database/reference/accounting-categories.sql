@@ -152,6 +152,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('titres_restaurant', 'Titres-restaurant', '647', NULL),
   ('urssaf', 'URSSAF', '431', '431'),
   ('amende', 'Amende', '6582', NULL),
+  ('carte_grise', 'Carte grise', '6354', NULL),
   ('cfe', 'CFE', '63511', NULL),
   ('impot_benefice', 'Impôt sur les bénéfices', '444', '444'),
   ('taxe_carburant_rendue', 'Taxe sur les carburants remboursée', NULL, '6061'),

@@ -11,6 +11,8 @@ const taxes: readonly (readonly [words: RegExp, account: string])[] = [
   [/\b(tva|valeur ajoutee)\b/, accounts.vatToPay],
   [/\b(cfe|cvae|cet|contribution economique|cotisation fonciere)\b/, "63511"],
   [/\b(taxes? foncieres?)\b/, "63512"],
+  // The tax on a car's registration is deducted; the yearly ones aren't.
+  [/\b(cartes? grises?|immatriculations?)\b/, "6354"],
   [/\b(vehicules?|tvs|co2)\b/, "63514"],
   [/\b(is|impots? sur les (societes|benefices))\b/, accounts.corporateTax],
   [/\b(formation)\b/, "6333"],
