@@ -70,3 +70,17 @@ test.each([
   const answer = await desk.books.done(tool, args, { actor: "LLM" });
   expect(answer.ignored_params).toEqual([name]);
 });
+
+test("the agent hears what is owed for wages, though no notice has come yet", async () => {
+  await desk.bring("BULLETIN_PAIE", {
+    periode: `${desk.year}-05-31`,
+    employe: "Léo Roux",
+    salaire_brut: 2000,
+    cotisations_salariales: 440,
+    cotisations_patronales: 800,
+    prelevement_source: 60,
+    net_a_payer: 1500,
+  });
+  const { to_check } = await desk.books.done("view", { name: "tiers" }, { actor: "LLM" });
+  expect(to_check).toEqual([expect.stringMatching(/1\s500,00.* au 421 .*1\s240,00.* au 431 /)]);
+});

@@ -60,6 +60,7 @@ export const view = {
         ? [
             ...(scope === asked ? await remarksOnScope(call.tx, scope) : []),
             ...(await remarksOnWaiting(call.tx, statement)),
+            ...((await saved.remarks?.(call.tx)) ?? []),
           ]
         : [];
       return {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { optional, text } from "../core/fields";
+import { remarksOnLevies } from "./owed-levies";
 import { asList, savedView } from "./saved-view";
 
 export const thirdParties = savedView({
@@ -8,6 +9,7 @@ export const thirdParties = savedView({
   file: "views/tiers.mdx",
   scoped: true,
   place: asList,
+  remarks: remarksOnLevies,
   params: z.object({}),
   statement: (_, { from, to }) => ({
     sql: `SELECT * FROM v_tiers_summary party

@@ -23,6 +23,8 @@ export interface SavedView {
   readonly scoped: boolean;
   /** Names of its parameters. */
   readonly asks: readonly string[];
+  /** What the agent has to know beside the rows. */
+  remarks?(tx: Reader): Promise<string[]>;
   /** View file that shows the rows to the user when the agent reads them. */
   readonly file?: string;
   prepare(params: unknown): (scope: Scope) => Statement;
