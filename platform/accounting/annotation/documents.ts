@@ -126,6 +126,21 @@ const printedCurrency = {
   },
 };
 
+const billedTime: FieldSchema = {
+  ...group({
+    has_engagement: flag,
+    type_engagement: text,
+    frequence: text,
+    date_debut_estimee: day,
+    date_fin_estimee: day,
+    montant_periode: number,
+    reference_contrat: text,
+    confidence: number,
+  }),
+  description:
+    "For what is billed for a time, such as insurance, subscriptions and maintenance: its first and last day, and mensuelle, trimestrielle, semestrielle, annuelle or ponctuelle. The year's end sets aside what belongs to the next year.",
+};
+
 const fiscalFacts: FieldSchema = {
   type: "array",
   items: {
@@ -209,20 +224,7 @@ export const documentSchemas = {
     ...expenseDetails,
     fiscal_categories: fiscalFacts,
     clause_reserve_propriete: flag,
-    engagement_hint: {
-      ...group({
-        has_engagement: flag,
-        type_engagement: text,
-        frequence: text,
-        date_debut_estimee: day,
-        date_fin_estimee: day,
-        montant_periode: number,
-        reference_contrat: text,
-        confidence: number,
-      }),
-      description:
-        "For what is billed for a time, such as insurance, subscriptions and maintenance: its first and last day, and mensuelle, trimestrielle, semestrielle, annuelle or ponctuelle. The year's end sets aside what belongs to the next year.",
-    },
+    engagement_hint: billedTime,
     confidence: number,
   }),
   FRAIS: documentSchema({
@@ -245,6 +247,7 @@ export const documentSchemas = {
     ...printedCurrency,
     montants: must(reference("Amounts")),
     ...expenseDetails,
+    engagement_hint: billedTime,
     beneficiaire: text,
     invites: text,
     justification: text,

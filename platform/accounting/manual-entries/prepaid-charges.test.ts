@@ -34,45 +34,70 @@ test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
   expect(amount).toBe(euros && euros * 100);
 });
 
-test("the year’s end sets aside what a bill paid of the next one, and that begins with it", async () => {
-  const { books, year, invoice, approveAll, done } = await openBookkeeping();
-  onTestFinished(() => books.close());
-  const next = Number(year) + 1;
-  await invoice({
-    date_facture: `${year}-10-01`,
-    accounting_category: "assurance",
-    montants: { ttc: 720, has_taxes: false, montant_non_taxable: 720 },
-    sender: { nom: "Assurances de l’Estuaire" },
-    engagement_hint: {
-      frequence: "annuelle",
-      date_debut_estimee: `${year}-10-01`,
-      date_fin_estimee: `${next}-09-30`,
-    },
-  });
-  await approveAll();
-  const asked = async () => {
-    const answer = await books.done("workflow_status", { read_only: true });
-    const { quick_actions, soon, later } = (answer.presentation as WorkflowPresentation)
-      .action_plan;
-    return [...quick_actions, ...soon, ...later].find(({ family }) =>
-      family.endsWith("post_prepaid"),
-    );
-  };
-  const action = await asked();
-  expect(action?.summary).toMatch(/540,00.€ \(Assurances de l’Estuaire F-0, jusqu’au 30\/09/);
-  const { id } = await done("od_manual_action", "CREATE", action?.entry ?? {});
-  expect(await asked()).toBeUndefined();
-  const lines = await books.rows(
-    `SELECT entry_date::text AS day, account_code AS account, debit - credit AS amount
+const insured = (year: string) => ({
+  accounting_category: "assurance",
+  montants: { ttc: 720, has_taxes: false, montant_non_taxable: 720 },
+  engagement_hint: {
+    frequence: "annuelle",
+    date_debut_estimee: `${year}-10-01`,
+    date_fin_estimee: `${Number(year) + 1}-09-30`,
+  },
+});
+const insurer = "Assurances de l’Estuaire";
+
+test.each<[string, string, (year: string) => object]>([
+  [
+    "bill",
+    "FACTURE_FOURNISSEUR",
+    (year) => ({
+      numero_facture: "F-0",
+      date_facture: `${year}-10-01`,
+      sender: { nom: insurer },
+      receiver: { nom: "Atelier Lumen" },
+    }),
+  ],
+  [
+    "receipt",
+    "FRAIS",
+    (year) => ({
+      numero_ticket: "F-0",
+      date_frais: `${year}-10-01`,
+      emetteur: insurer,
+      settlement_channel: "manager_personal_455",
+    }),
+  ],
+])(
+  "the year’s end sets aside what a %s paid of the next one, and that begins with it",
+  async (_, nature, paper) => {
+    const { books, year, bring, approveAll, done } = await openBookkeeping();
+    onTestFinished(() => books.close());
+    const next = Number(year) + 1;
+    await bring(nature, { ...insured(year), ...paper(year) });
+    await approveAll();
+    const asked = async () => {
+      const answer = await books.done("workflow_status", { read_only: true });
+      const { quick_actions, soon, later } = (answer.presentation as WorkflowPresentation)
+        .action_plan;
+      return [...quick_actions, ...soon, ...later].find(({ family }) =>
+        family.endsWith("post_prepaid"),
+      );
+    };
+    const action = await asked();
+    expect(action?.summary).toMatch(/540,00.€ \(Assurances de l’Estuaire F-0, jusqu’au 30\/09/);
+    const { id } = await done("od_manual_action", "CREATE", action?.entry ?? {});
+    expect(await asked()).toBeUndefined();
+    const lines = await books.rows(
+      `SELECT entry_date::text AS day, account_code AS account, debit - credit AS amount
      FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
      JOIN document ON document.id = source_doc_id
      WHERE document.id = $1 OR document.metadata->>'mirrors' = $1 ORDER BY 1, 2`,
-    [id],
-  );
-  expect(lines).toEqual([
-    { day: `${year}-12-31`, account: "486", amount: 540 },
-    { day: `${year}-12-31`, account: "616", amount: -540 },
-    { day: `${next}-01-01`, account: "486", amount: -540 },
-    { day: `${next}-01-01`, account: "616", amount: 540 },
-  ]);
-});
+      [id],
+    );
+    expect(lines).toEqual([
+      { day: `${year}-12-31`, account: "486", amount: 540 },
+      { day: `${year}-12-31`, account: "616", amount: -540 },
+      { day: `${next}-01-01`, account: "486", amount: -540 },
+      { day: `${next}-01-01`, account: "616", amount: 540 },
+    ]);
+  },
+);

@@ -73,7 +73,7 @@ const loadTimedBills = (tx: Reader) =>
     document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
     hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
   FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
-    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR') AND counts(document)
+    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS') AND counts(document)
   JOIN source_file file ON file.id = source_file_id
   CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
   LEFT JOIN third_party party ON party.id = third_party_id
