@@ -76,8 +76,12 @@ export const odManualAction = {
     }),
     SUGGEST: reads({
       label: "Comptes proposés",
-      params: z.object({ type_od: choice(entryKinds) }),
-      run: ({ type_od }, { tx }) => suggest(tx, type_od),
+      params: z.object({
+        type_od: choice(entryKinds),
+        document_id: optional(text).describe("An invoice that the entry gives up"),
+        montant: optional(positiveAmount).describe("The part of it that is given up, with VAT"),
+      }),
+      run: ({ type_od, ...ended }, { tx }) => suggest(tx, type_od, ended),
     }),
   },
 } as const satisfies ActionTool;

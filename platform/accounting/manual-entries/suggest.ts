@@ -7,9 +7,22 @@ import type { ProposedEntry } from "../records/workflow-actions";
 import { stockOn } from "./counted-stock";
 import { allocationEntry, legalReserve, stockReason, toBeCounted } from "./proposed-entries";
 import { isAccrual } from "./written-entry";
+import { suggestEnding } from "./written-off";
+
+/** By the kind of an entry that ends an invoice, where the difference goes. */
+const endings: Readonly<Record<string, string>> = {
+  creance_perdue: "654",
+  escompte_accorde: "665",
+  escompte_obtenu: "765",
+};
+
+interface Ended {
+  readonly document_id?: string | undefined;
+  readonly montant?: number | undefined;
+}
 
 /** What usually stands in an entry of this kind; its lines where the books tell them. */
-export async function suggest(tx: Reader, type: string) {
+export async function suggest(tx: Reader, type: string, { document_id, montant }: Ended = {}) {
   const kind = await tx.first<{ label: string; debit: string | null; credit: string | null }>(
     `SELECT label, account_code AS debit, counter_account_code AS credit
      FROM ref_fiscal_category WHERE category_type = 'type_od' AND code = $1`,
@@ -22,6 +35,11 @@ export async function suggest(tx: Reader, type: string) {
   const owner = ownerAccount(await loadCompany(tx));
   const ours = (account: string) => (account === accounts.partner ? owner : account);
   const entry = type === "affectation_resultat" ? await allocationToDecide(tx) : undefined;
+  const result = endings[type];
+  const lignes =
+    document_id && result
+      ? await suggestEnding(tx, document_id, { result, part: montant })
+      : undefined;
   return {
     defaults: {
       // "Autre" would only stand before what the user types.
@@ -31,6 +49,7 @@ export async function suggest(tx: Reader, type: string) {
       ...(isAccrual(type) && { needs_reversal: true }),
     },
     ...(entry && { entry }),
+    ...(lignes && { lignes }),
   };
 }
 

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let desk: Bookkeeping;
@@ -188,4 +189,38 @@ test("a debt of the opening balances can be given up, whoever else owed money th
   await own.approve(String(id));
   expect(await owed()).toEqual(left);
   await own.books.close();
+});
+
+test("who chooses the invoice that is lost gets its entry, and the plan leads there once it is long overdue", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const id = await own.bring("FACTURE_CLIENT", {
+    numero_facture: "V-9",
+    date_facture: `${own.year}-04-02`,
+    accounting_category: "vente_marchandises",
+    montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Garage Petit" },
+  });
+  await own.approve(id);
+  const proposed = async (montant?: number) => {
+    const asked = { type_od: "creance_perdue", document_id: id, montant };
+    const { lignes } = await own.done("od_manual_action", "SUGGEST", asked);
+    return (lignes as { compte: string; debit: number | null; credit: number | null }[]).map(
+      ({ compte, debit, credit }) => `${compte} ${(debit ?? 0) - (credit ?? 0)}`,
+    );
+  };
+  expect(await proposed()).toEqual(["654 500", "44571 100", "411 -600"]);
+  expect(await proposed(300)).toEqual(["654 250", "44571 50", "411 -300"]);
+
+  const planned = async () => {
+    const { presentation } = await own.books.done("workflow_status", { read_only: true });
+    const { action_plan } = presentation as WorkflowPresentation;
+    return action_plan.watch.flatMap(({ entry_choices = [] }) => entry_choices);
+  };
+  const [loss] = await planned();
+  expect(loss).toMatchObject({ libelle: "Créance perdue Garage Petit V-9" });
+  const { to_check } = await own.done("od_manual_action", "CREATE", loss ?? {});
+  expect(to_check).toBeUndefined();
+  expect(await planned()).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { accounts, billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
+import { linesEnding, type VatPart } from "../records/given-up";
 import {
   add,
   type Cents,
@@ -41,16 +42,12 @@ const endedBefore = (debt: string) => `coalesce((
   JOIN journal_entry_header header ON header.id = header_id AND NOT ${isReversed("header.id")}
   WHERE source_doc_id = $2 AND ${debt}), 0)`;
 
-/**
- * What an entry ends without a payment: an invoice that is given up, a discount on it, or a debt of before the
- * books. Refuses what isn't owed so; "known" is the piece of the entry when it is written anew.
- */
-export async function findWrittenOff(
+/** What is owed on these pieces; "known" is the piece of the entry when it is written anew. */
+async function findDebts(
   tx: Reader,
-  lines: readonly GivenLine[],
+  named: readonly string[],
   known: string | undefined,
 ): Promise<readonly Debt[]> {
-  const named = lines.flatMap(({ document_id }) => idOf(document_id) ?? []);
   if (named.length === 0) return [];
   const invoices = await tx.all<Debt>(
     `SELECT document.id,
@@ -81,7 +78,20 @@ export async function findWrittenOff(
      GROUP BY former.id, former.third_party_id, former.third_party_name, former.account_code, sign`,
     [named, known ?? null],
   );
-  const debts = [...invoices, ...former];
+  return [...invoices, ...former];
+}
+
+/**
+ * What an entry ends without a payment: an invoice that is given up, a discount on it, or a debt of before the
+ * books. Refuses what isn't owed so.
+ */
+export async function findWrittenOff(
+  tx: Reader,
+  lines: readonly GivenLine[],
+  known: string | undefined,
+): Promise<readonly Debt[]> {
+  const named = lines.flatMap(({ document_id }) => idOf(document_id) ?? []);
+  const debts = await findDebts(tx, named, known);
   for (const [index, line] of lines.entries()) {
     if (!line.document_id) continue;
     const wrong = (field: string, text: string) =>
@@ -110,6 +120,22 @@ export async function findWrittenOff(
   }
   return debts;
 }
+
+/** The lines of an entry that gives an invoice up, or a part of it. */
+export async function suggestEnding(
+  tx: Reader,
+  invoice: string,
+  { result, part }: { readonly result: string; readonly part: number | undefined },
+) {
+  const [debt] = await findDebts(tx, [invoice], undefined);
+  if (!debt) return undefined;
+  const left = part && part < debt.left ? part : debt.left;
+  const vat = await vatWithin(tx, invoice, left);
+  return linesEnding({ invoice, isSale: debt.sign > 0, left, vat, owed: debt.account, result });
+}
+
+const vatWithin = (tx: Reader, invoice: string, part: number) =>
+  tx.all<VatPart>("SELECT account, amount FROM vat_within($1, $2)", [invoice, part]);
 
 /** Opening balances hold the debts of many: forms tell whose it is behind their id. */
 const idOf = (document_id: string | null | undefined) => document_id?.split(" ")[0];
@@ -158,10 +184,7 @@ export async function forgottenVatRemark(
   if (lines.some(({ compte }) => compte.startsWith("445"))) return undefined;
   if (!lines.some(({ compte }) => /^[67]/.test(compte))) return undefined;
   for (const debt of debts) {
-    const parts = await tx.all<{ account: string; amount: number }>(
-      "SELECT account, amount FROM vat_within($1, $2)",
-      [debt.id, toEuros(endedOf(lines, debt))],
-    );
+    const parts = await vatWithin(tx, debt.id, toEuros(endedOf(lines, debt)));
     if (parts.length === 0) continue;
     const told = parts.map(
       ({ account, amount }) => `${formatAmount(toCents(amount))} au compte ${account}`,

@@ -7,6 +7,7 @@ import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import type { FiscalDeclarationRow } from "../records/declarations";
+import type { VatPart } from "../records/given-up";
 import type { Law } from "../records/law";
 import type { CountedStock, HeldStock } from "../records/stock";
 import type { IssueCode } from "../records/workflow-actions";
@@ -22,6 +23,8 @@ interface OpenMatter extends Omit<MissingWork, "kind" | "code"> {
   readonly code: IssueCode;
   /** In place of what its code is called. */
   readonly title?: string;
+  /** Of an invoice that its customer may never pay, what comes back of its VAT as of today. */
+  readonly lost?: { readonly day: Day; readonly vat: readonly VatPart[] } | null;
   readonly blocking: false;
 }
 

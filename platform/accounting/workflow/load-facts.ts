@@ -167,7 +167,11 @@ const unpaidInvoices = `
       ELSE 'Règlement attendu' END AS title,
     coalesce(nullif(concat_ws(' ', third_party_name, metadata->>'invoice_number'), ''), label,
       'Sans nom') AS name,
-    open_balance AS amount, '' AS question, false AS blocking
+    open_balance AS amount, '' AS question, false AS blocking,
+    CASE WHEN direction = 'CLIENT' AND days_overdue > 90 AND open.source_origin <> 'A_NOUVEAU'
+        AND NOT is_of_till(third_party_name)
+      THEN jsonb_build_object('day', current_date,
+        'vat', ARRAY(SELECT to_jsonb(vat) FROM vat_within(open.id, open_balance) AS vat)) END AS lost
   FROM v_open_invoices open JOIN document ON document.id = open.id
   -- A debt of before the books was paid twice in these: nobody looks into the year that was kept elsewhere.
   CROSS JOIN LATERAL (
@@ -179,7 +183,7 @@ const unpaidInvoices = `
   -- Of an expense, a payslip or a tax only what was paid before it was taken back.
   SELECT 'piece', document.id, document.id, doc_date, doc_date, true, 'partial_payment', 'Payé en trop',
     coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), label, 'Sans nom'),
-    open_balance_eur, '', false
+    open_balance_eur, '', false, NULL
   FROM document JOIN v_open_doc_balance open ON open.id = document.id
   LEFT JOIN third_party party ON party.id = third_party_id
   WHERE stage = 'reversed' AND nature IN ('FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')

@@ -1,7 +1,9 @@
 import type { PeriodRecord } from "../periods/load";
 import { questionOf } from "../records/blockings";
+import { linesEnding } from "../records/given-up";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, total } from "../records/money";
+import type { ProposedEntry } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork } from "./facts";
 import { issuesOf } from "./issues";
@@ -209,6 +211,22 @@ function vatText(matters: readonly Matter[]): string {
   return `\u00a0: ${all}, dont ${formatAmount(abs(vat))} de TVA`;
 }
 
+/** The entries for what customers have owed for so long that they may never pay it. */
+function lostSales(matters: readonly Matter[]): readonly ProposedEntry[] {
+  return matters.flatMap((matter) => {
+    if (!("lost" in matter) || !matter.lost) return [];
+    const { id, name, amount, lost } = matter;
+    const left = Number(amount);
+    return {
+      type_od: "creance_perdue",
+      date_piece: lost.day,
+      libelle: `Créance perdue ${name}`,
+      justification: "Le client ne paiera plus",
+      lignes: linesEnding({ invoice: id, isSale: true, left, vat: lost.vat, result: "654" }),
+    };
+  });
+}
+
 /** The table of a loan may be there already, unread. Of all unread pieces only contracts hold up no return. */
 const hasContract = ({ matters = [] }: Draft) => matters.some(({ blocking }) => !blocking);
 
@@ -228,8 +246,13 @@ export function matterActions(
     // An unpaid piece may have two movements to choose from as well.
     const count = new Set(alike.map((matter) => (matter.kind === "piece" ? matter.id : matter)))
       .size;
+    const losses = lostSales(alike);
     return {
       ...action,
+      ...(losses.length > 0 && {
+        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: sa TVA vous revient.`,
+        entryChoices: losses,
+      }),
       subject,
       period,
       summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,

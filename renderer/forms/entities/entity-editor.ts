@@ -7,6 +7,7 @@ import type { Database } from "../../data/database";
 import { type Fields, isSame, listOf, recordOf, textOf } from "../../foundation/values";
 import type { CompanySearchResult } from "../company-search/search";
 import { buildChangedTopLevelPatch } from "../schema/changed-fields";
+import { chosenInvoice, endingInstead } from "./ended-invoice";
 import type { EntityConfig, EntityFieldConfig } from "./entity-config";
 import {
   buildInitialValues,
@@ -215,6 +216,21 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     type({ [entryLines]: proposedLines(own, { ...before, label: name }, renamed) });
   }
 
+  /** An invoice that nobody pays takes its VAT with it: the lines that are proposed know only two accounts. */
+  async function endInvoice({ key, fields = [] }: EntityFieldConfig, before: unknown) {
+    const column = fields.find(({ suggest }) => suggest);
+    const rows = listOf<Fields>(values()[key]);
+    const chosen = column?.suggest && chosenInvoice(column.key, before, rows);
+    if (!chosen) return;
+    const { action, method } = column.suggest;
+    const params = { type_od: values().type_od, ...chosen };
+    const answer: Fields = recordOf(
+      await database.mcpAction(action, method as AnyEntity, params as AnyEntity),
+    );
+    const ending = endingInstead(rows, listOf<Fields>(answer.lignes), values().libelle);
+    if (ending && isSame(values()[key], rows)) type({ [key]: ending });
+  }
+
   /** Lines that have the name of their entry, as proposed ones do, bear its new one. */
   function renameLines(former: unknown, libelle: unknown) {
     if (!entryLines || !hasEntityFieldValue(former)) return;
@@ -230,6 +246,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const isBilled = config.preview === "invoice" && key === "lines";
     type({ [key]: isBilled ? holdToPayment(before, value) : value });
     const field = config.fields.find((one) => one.key === key);
+    if (field && key === entryLines) void endInvoice(field, before[key]);
     if (!field?.suggest) return;
     former ??= before;
     if (hasEntityFieldValue(value)) void suggest(field, value);

@@ -1,4 +1,5 @@
 import { formsWithEmployedManager } from "../../../platform/accounting/records/company";
+import type { VatPart } from "../../../platform/accounting/records/given-up";
 import { monthlyPrefix, usualPrefix } from "../../../platform/accounting/records/invoice-mentions";
 import { numbersGiven } from "../../../platform/accounting/records/invoice-numbers";
 import type { Nature } from "../../../platform/accounting/records/labels";
@@ -159,11 +160,6 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
   WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)
   ORDER BY date DESC NULLS LAST, party`;
-
-export interface VatPart {
-  readonly account: string;
-  readonly amount: number;
-}
 
 /** The VAT in what nobody pays of an invoice. */
 export const vatWithinSql = (part: {

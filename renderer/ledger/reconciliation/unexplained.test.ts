@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import type { PayablePiece, VatPart } from "./reconciliation-sql";
+import type { VatPart } from "../../../platform/accounting/records/given-up";
+import type { PayablePiece } from "./reconciliation-sql";
 import { discountOn, invoiceFor, saysAdvance, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {

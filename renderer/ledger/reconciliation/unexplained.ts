@@ -1,14 +1,15 @@
 import { todayIso } from "../../../platform/accounting/records/days";
+import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { monthlyPrefix } from "../../../platform/accounting/records/invoice-mentions";
-import { subtract, toCents, toEuros, total } from "../../../platform/accounting/records/money";
+import { toCents } from "../../../platform/accounting/records/money";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
 import { type Movement, pieceName } from "./counterparts";
-import type { LastInvoices, PayablePiece, VatPart } from "./reconciliation-sql";
+import type { LastInvoices, PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
@@ -131,22 +132,11 @@ export function discountOn(
   { operation_date }: Pick<Movement, "operation_date">,
 ): ProposedEntry {
   const isSale = piece.sign > 0;
-  const on = (compte: string, amount: number, isDebit: boolean) => ({
-    compte,
-    debit: isDebit ? amount : null,
-    credit: isDebit ? null : amount,
-  });
-  const net = toEuros(subtract(toCents(left), total(vat.map(({ amount }) => amount))));
-  const owed = { ...on(isSale ? "411" : "401", left, !isSale), document_id: piece.id };
-  const given = [
-    on(isSale ? "665" : "765", net, isSale),
-    ...vat.map(({ account, amount }) => on(account, amount, isSale)),
-  ];
   return {
     type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
     date_piece: operation_date ?? todayIso(),
     libelle: `Escompte ${pieceName(piece)}`,
     justification: "Retenu à son règlement",
-    lignes: isSale ? [...given, owed] : [owed, ...given],
+    lignes: linesEnding({ invoice: piece.id, isSale, left, vat, result: isSale ? "665" : "765" }),
   };
 }

@@ -1,0 +1,36 @@
+import { subtract, toCents, toEuros, total } from "./money";
+import type { ProposedEntry } from "./workflow-actions";
+
+/** The VAT in a part of an invoice, by the account that holds it. */
+export interface VatPart {
+  readonly account: string;
+  readonly amount: number;
+}
+
+interface GivenUp {
+  readonly invoice: string;
+  readonly isSale: boolean;
+  /** In euros, with VAT. */
+  readonly left: number;
+  readonly vat: readonly VatPart[];
+  /** On which its third party owes it. */
+  readonly owed?: string;
+  /** What is lost on it, or won. */
+  readonly result: string;
+}
+
+/** Lines that end an invoice without a payment: nobody owes the VAT in what nobody pays. */
+export function linesEnding({ invoice, isSale, left, vat, owed, result }: GivenUp) {
+  const on = (compte: string, amount: number, isDebit: boolean) => ({
+    compte,
+    debit: isDebit ? amount : null,
+    credit: isDebit ? null : amount,
+  });
+  const net = toEuros(subtract(toCents(left), total(vat.map(({ amount }) => amount))));
+  const debt = { ...on(owed ?? (isSale ? "411" : "401"), left, !isSale), document_id: invoice };
+  const rest = [
+    on(result, net, isSale),
+    ...vat.map(({ account, amount }) => on(account, amount, isSale)),
+  ];
+  return (isSale ? [...rest, debt] : [debt, ...rest]) satisfies ProposedEntry["lignes"];
+}
