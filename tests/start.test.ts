@@ -1,9 +1,12 @@
 import { execFileSync } from "node:child_process";
 import { existsSync, rmSync } from "node:fs";
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { globSync } from "tinyglobby";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { createFerrolinClient } from "../platform/agent-server/client";
 import { type RunningApplication, startApplication } from "./support/application";
 
 let application: RunningApplication;
@@ -100,4 +103,32 @@ test("the application ends with all it started", async () => {
   expect(started.length).toBeGreaterThan(2);
   expect(await application.stop()).toBe(0);
   await vi.waitFor(() => expect(started.filter((pid) => processes().has(pid))).toEqual([]));
+});
+
+test("a company whose deletion was cut short leaves no conversations to the next one", async () => {
+  const home = await mkdtemp(join(tmpdir(), "tolvo-deletion-"));
+  onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 50 }));
+  const start = async () => {
+    const started = await startApplication({ home });
+    onTestFinished(async () => void (await started.stop()));
+    const { page, stop } = started;
+    const server = await page.evaluate(() => window.api.awaitInitialization(() => {}));
+    const headers = { authorization: `Basic ${btoa(`ferrolin:${server.password}`)}` };
+    const { session } = createFerrolinClient({ baseUrl: server.url, headers, throwOnError: true });
+    return { page, stop, session };
+  };
+  const first = await start();
+  const { workdir: directory } = await first.page.evaluate(() =>
+    window.api.createCompany("123456789", "Atelier"),
+  );
+  await first.session.create({ directory });
+  await first.stop();
+
+  const [list = ""] = globSync("**/companies.json", { cwd: home, absolute: true });
+  const { companies } = JSON.parse(await readFile(list, "utf8"));
+  const deleted = companies.map((company: object) => ({ ...company, state: "deleted" }));
+  await writeFile(list, JSON.stringify({ companies: deleted }));
+  const next = await start();
+  await expect.poll(() => readFile(list, "utf8")).not.toContain("123456789");
+  expect((await next.session.list({ directory })).data).toEqual([]);
 });

@@ -1,26 +1,29 @@
-import type { AgentServerRequests } from "../agent-server/requests";
 import type { Application } from "../application";
 import type { CompanyServices } from "../companies/services";
 import { log } from "../logs/logger";
+import type { AgentServerStart } from "./agent-server";
 
 /** Loads the company services; no page can ask for them before its window opens. */
 export async function openCompanies(
   application: Application,
   programFolder: string,
-  agentServer: AgentServerRequests,
+  { requests, ended }: Pick<AgentServerStart, "requests" | "ended">,
 ): Promise<CompanyServices> {
   const [{ CompanyServices }, { registerCompanyIpc }] = await Promise.all([
     import("../companies/services"),
     import("../companies/requests"),
   ]);
-  const companies = new CompanyServices(application, programFolder, agentServer);
+  const companies = new CompanyServices(application, programFolder, requests);
   registerCompanyIpc(application.shell.messages, companies);
   companies.folders.closeToOthers().catch((error: unknown) => {
     log.warn("companies’ folders could not be closed to others", { error });
   });
-  companies.finishDeletions().catch((error: unknown) => {
-    log.warn("deleted companies could not be looked for", { error });
-  });
+  // Their conversations lie with the agent server.
+  void ended
+    .then(() => companies.finishDeletions())
+    .catch((error: unknown) => {
+      log.warn("deleted companies could not be looked for", { error });
+    });
   void cleanDrops(companies.folders.workingFolders, application.userData);
   return companies;
 }

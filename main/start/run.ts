@@ -77,9 +77,9 @@ export async function runDesktopMain(
   });
   const progress = new StartProgress(server.then(({ credentials }) => credentials));
   // While the browser starts, this process has time.
-  const prepared = server.then(async ({ server, requests }) => {
-    running.agentServer = server;
-    running.companies = await openCompanies(application, programFolder, requests);
+  const prepared = server.then(async (agentServer) => {
+    running.agentServer = agentServer.server;
+    running.companies = await openCompanies(application, programFolder, agentServer);
     running.stopWslServers = await startWslServers(application);
   });
   prepared.catch(() => {});
