@@ -24,6 +24,7 @@ import { AccountingTable } from "../ledger/statements/accounting-table";
 import { OperationsTable } from "../ledger/statements/operations-table";
 import { ReconciliationTable } from "../ledger/statements/reconciliation-table";
 import type { UnsavedWork } from "../state/unsaved-work";
+import { ChosenAccount } from "./chosen-account";
 import { DocumentCurrencySection } from "./currency-section";
 import { DataEditor } from "./data-editor/data-editor";
 import { ExtractedFacts } from "./extracted-facts";
@@ -177,6 +178,9 @@ function LeafContent(props: LeafProps): JSX.Element {
           when={isEditable() && props.detail.source_file}
           fallback={<ExtractedFacts nature={props.detail.document.nature} data={facts()} />}
         >
+          <Show when={props.leaf === "annotation-banque"}>
+            <ChosenAccount detail={props.detail} onSaved={props.desk.refresh} />
+          </Show>
           <DataEditor
             nature={props.detail.document.nature}
             work={props.desk.data}

@@ -12,6 +12,7 @@ import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
+import { newAccount, openAccount } from "../made-records/statement-account";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { forget, remember as rememberAnswer, subjectOf } from "../pieces/answers";
@@ -221,8 +222,13 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   duplicate_movements: (_call, _id, resolution, remember) =>
     remember(chosen(resolution, ["drop", "keep"])),
   bank_statement_duplicate: keepOrReject("Doublon"),
-  iban_missing: async ({ tx }, _id, resolution, remember) => {
+  iban_missing: async ({ tx }, id, resolution, remember) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
+    if (bank_account_id === newAccount) {
+      const [piece] = await loadPieces(tx, [id]);
+      if (piece?.facts.kind === "statement") await remember(await openAccount(tx, piece.facts));
+      return;
+    }
     if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [bank_account_id]))) {
       throw notFound("Ce compte bancaire n’existe pas.");
     }

@@ -1,8 +1,11 @@
 import { z } from "zod";
+import type { Transaction } from "../core/database";
 import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { toBeChosen } from "../made-records/statement-account";
 import { askAgain, skipQuestion } from "../open-questions";
+import { remember, subjectOf } from "../pieces/answers";
 import { loadCompany } from "../pieces/company-facts";
 import { annotate, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
@@ -43,7 +46,9 @@ export const documentAction = {
       label: "Point de la pièce réactivé",
       params: z.object(question),
       run: async ({ document_id, code }, { tx }) => {
-        if (await askAgain(tx, "document", document_id, code)) await refuseLocked(tx, document_id);
+        if (code === "iban_missing") await askForAccount(tx, document_id);
+        else if (await askAgain(tx, "document", document_id, code))
+          await refuseLocked(tx, document_id);
       },
     }),
     CONFIRM_DRAFT: changes({
@@ -86,6 +91,15 @@ export const documentAction = {
     }),
   },
 } as const satisfies ActionTool;
+
+/** A statement without an IBAN may have been filed under the wrong account, by an answer or by itself. */
+async function askForAccount(tx: Transaction, id: string): Promise<void> {
+  await refuseLocked(tx, id);
+  const [piece] = await loadPieces(tx, [id]);
+  if (!piece) return;
+  const about = subjectOf("iban_missing", piece.read);
+  await remember(tx, id, "iban_missing", { answer: toBeChosen, about });
+}
 
 /** What the reader of a piece has to go on with. */
 async function outcome({ tx }: ChangeCall, id: string) {

@@ -1,4 +1,5 @@
 import { type Doubled, toldTwice } from "../made-records/doubled-movements";
+import { newAccount } from "../made-records/statement-account";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
 import { formatDay } from "../records/days";
@@ -76,11 +77,21 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
         "iban_missing",
         "Ce relevé n’a pas d’IBAN valable et aucun compte bancaire ne lui correspond.",
         {
+          // Whoever wants to choose again has not answered this.
+          about: ["account"],
           details: { targets: [["iban"]] },
           resolution_schema: {
             layout: "fields",
             fields: {
-              bank_account_id: { type: "string", label: "Compte bancaire", required: true },
+              bank_account_id: {
+                type: "string",
+                label: "Compte bancaire",
+                required: true,
+                besides: {
+                  value: newAccount,
+                  label: `Nouveau compte${facts.bank ? ` «\u00a0${facts.bank}\u00a0»` : ""}`,
+                },
+              },
             },
           },
         },

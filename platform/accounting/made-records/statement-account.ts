@@ -9,6 +9,10 @@ import { changesMovement } from "../pieces/movements";
 import { isIban } from "../records/check-digits";
 import { plainName } from "../records/names";
 
+/** Answers for a statement without an IBAN: an account that isn't known yet, or none any more. */
+export const newAccount = "new";
+export const toBeChosen = "ask";
+
 /** The company's account that a statement is about; a new one for an unknown IBAN. */
 export async function accountOf(
   tx: Transaction,
@@ -36,6 +40,7 @@ async function accountTold(
   facts: StatementFacts,
   chosen: string | undefined,
 ): Promise<string | undefined> {
+  if (chosen === toBeChosen) return undefined;
   const accounts = await tx.all<{ id: string; bank_name: string | null; iban: string | null }>(
     "SELECT id, bank_name, iban FROM bank_account ORDER BY created_at, id",
   );
@@ -46,13 +51,7 @@ async function accountTold(
   if (former) return former;
   // A slip of a key must not open an account.
   if (iban && isIban(iban)) {
-    const fec_account = await accountOfFormerBooks(tx);
-    return tx.insert("bank_account", {
-      label: usualLabel(facts),
-      bank_name: bank,
-      iban,
-      fec_account,
-    });
+    return openAccount(tx, facts);
   }
   if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
   const meant = accounts.filter((account) => iban && account.iban && isSlip(iban, account.iban));
@@ -63,6 +62,17 @@ async function accountTold(
   const unnamed = !iban && accounts.length === 1 && !(bank && accounts[0]?.bank_name);
   const [only, ...others] = meant.length > 0 ? meant : unnamed ? accounts : named;
   return others.length === 0 ? only?.id : undefined;
+}
+
+export async function openAccount(tx: Transaction, facts: StatementFacts): Promise<string> {
+  const { bank, iban } = facts;
+  const fec_account = await accountOfFormerBooks(tx);
+  return tx.insert("bank_account", {
+    label: usualLabel(facts),
+    bank_name: bank,
+    iban: iban && isIban(iban) ? iban : undefined,
+    fec_account,
+  });
 }
 
 /** Where another program's entries know one bank alone, its account goes on under the same number. */
@@ -76,7 +86,8 @@ async function accountOfFormerBooks(tx: Reader): Promise<string | null> {
   return former?.code && /^512[0-9]{1,5}$/.test(former.code) ? former.code : null;
 }
 
-const usualLabel = ({ bank, iban = "" }: StatementFacts) => bank ?? `Compte ${iban.slice(-4)}`;
+const usualLabel = ({ bank, iban }: StatementFacts) =>
+  bank ?? (iban ? `Compte ${iban.slice(-4)}` : "Autre compte");
 
 /** An account may bear another IBAN since its statements came: it is the same one. */
 async function formerAccount(tx: Reader, iban: string): Promise<string | undefined> {

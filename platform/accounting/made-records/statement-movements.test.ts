@@ -148,6 +148,43 @@ test("a statement finds the account that is recorded after it, by hand or from t
   for (const { id } of waiting) expect((await state(id)).codes).toEqual(["unreconciled_outflow"]);
 });
 
+test("a wallet without an IBAN gets an account of its own, which goes when another one is chosen instead", async () => {
+  const wallet = { banque: "Porte-monnaie", operations: [line("06-30", "VENTES", 82)] };
+  const { id, codes } = await annotated(wallet);
+  expect(codes).toEqual(["iban_missing"]);
+  const choose = (bank_account_id: string) =>
+    act("RESOLVE_BLOCKING", {
+      document_id: id,
+      code: "iban_missing",
+      resolution: { bank_account_id },
+    });
+  const filedUnder = () =>
+    books.rows(
+      `SELECT account.label FROM bank_transaction JOIN bank_account account ON account.id = bank_account_id
+       WHERE document_id = $1`,
+      [id],
+    );
+  await choose("new");
+  expect(await filedUnder()).toEqual([{ label: "Porte-monnaie" }]);
+  // The next month's is known by that name.
+  const next = await annotated({ ...wallet, operations: [line("07-31", "VENTES", 90)] });
+  expect(next.codes).toEqual(["unreconciled_inflow"]);
+  await books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: next.id },
+  });
+
+  await act("UNSKIP_BLOCKING", { document_id: id, code: "iban_missing" });
+  expect((await state(id)).codes).toContain("iban_missing");
+  const [bank] = await books.rows<{ id: string; label: string }>(
+    "SELECT id, label FROM bank_account WHERE label <> 'Porte-monnaie'",
+  );
+  await choose(bank?.id ?? "");
+  expect(await filedUnder()).toEqual([{ label: bank?.label }]);
+  expect(await books.rows("SELECT FROM bank_account WHERE label = 'Porte-monnaie'")).toEqual([]);
+});
+
 test("each poste has to follow from its own balances", async () => {
   const card = { poste: "Carte" };
   const final = { type: "SOLDE", libelle: "Solde final" };

@@ -46,6 +46,8 @@ export interface ResolutionField {
   readonly label: string;
   readonly required?: boolean;
   readonly options?: readonly string[];
+  /** Of a field that names a record: what else may be chosen. */
+  readonly besides?: { readonly value: string; readonly label: string };
 }
 
 export type BlockingSection =

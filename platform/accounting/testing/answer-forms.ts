@@ -92,6 +92,7 @@ const fields = z
       label: text,
       required: flag.optional(),
       options: z.array(text).optional(),
+      besides: z.object({ value: text, label: text }).optional(),
     } satisfies Form<ResolutionField>),
   )
   .optional();

@@ -62,6 +62,8 @@ export interface EntityFieldConfig {
   readonly optionsFor?: (row: Fields) => readonly SelectOption[];
   /** Query for the options of a "select-dynamic": columns `value` and `label`. */
   readonly source?: Sql<SelectOption>;
+  /** What a "select-dynamic" offers below its records. */
+  readonly besides?: SelectOption;
   /** A "select-dynamic" takes texts that the books don't know yet. */
   readonly takesNew?: boolean;
   /** What a company without any such record is told. */

@@ -186,7 +186,10 @@ function DynamicSelectField(
   },
 ) {
   const known = useDatabase().rows(() => props.field.source);
-  const options = () => [...(known.value() ?? [])];
+  const options = () => [
+    ...(known.value() ?? []),
+    ...(props.field.besides ? [props.field.besides] : []),
+  ];
   const asNew = (text: string): SelectOption => ({ value: text, label: text });
   const current = () =>
     findSelectOption<SelectOption>(options(), props.value) ??

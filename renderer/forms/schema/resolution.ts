@@ -142,7 +142,10 @@ function mapResolutionField(
 ): EntityFieldConfig {
   const required = field.required === true;
   const record = recordFields[key];
-  if (record) return { key, type: "select-dynamic", required, ...record };
+  const { besides } = field;
+  if (record) {
+    return { key, type: "select-dynamic", required, ...record, ...(besides && { besides }) };
+  }
   const choice = neededBy[`${code}:${key}`];
   const labels: Readonly<Record<string, string>> = natureLabels;
   return {
