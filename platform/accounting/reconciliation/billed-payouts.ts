@@ -2,17 +2,11 @@ import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { type Closing, type ClosingShare, waysToCount } from "../records/closings";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { namedBy } from "../records/settling";
-import {
-  type Closing,
-  type ClosingShare,
-  isRemittance,
-  type Payer,
-  paysOutTakings,
-  waysToCount,
-} from "../records/takings";
+import { isRemittance, type Payer, paysOutTakings } from "../records/takings";
 import type { Item } from "./items";
 
 /** Money that an invoice was written for, though it pays out what a till or a platform sold. */
@@ -106,7 +100,8 @@ async function closingsAround(
 ): Promise<readonly NamedClosing[]> {
   const found = await tx.all<Omit<NamedClosing, "open"> & { readonly open: number }>(
     `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
-       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name, closing_says(closing) AS says
+       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name, closing_says(closing) AS says,
+       closing_means(closing) AS means
      FROM document closing JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = closing.id
      JOIN document invoice ON invoice.id = $1 AND invoice.id <> closing.id

@@ -4,7 +4,7 @@ import { monthlyPrefix, usualPrefix } from "../../../platform/accounting/records
 import { numbersGiven } from "../../../platform/accounting/records/invoice-numbers";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import { mayBeTwin } from "../../../platform/accounting/records/pieces";
-import type { Payer } from "../../../platform/accounting/records/takings";
+import type { Payer, ToldMeans } from "../../../platform/accounting/records/takings";
 import { sql } from "../../foundation/sql";
 
 export interface OpenMovement {
@@ -66,6 +66,8 @@ export interface PayablePiece {
   readonly category: string | null;
   /** What a closing tells of whose sales it counts. */
   readonly says?: string | null;
+  /** And of how its customers paid. */
+  readonly means?: ToldMeans | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;
@@ -104,6 +106,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     document.metadata->>'invoice_number' AS number, file.filename AS file,
     document.metadata->>'accounting_category' AS category,
     CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_says(document) END AS says,
+    CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END AS means,
     abs(coalesce(left_to_pay, 0)) AS open,
     CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END AS paid,
     coalesce(left_to_pay < 0, false) AS is_overpaid,
@@ -125,7 +128,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL
   SELECT concat_ws(' ', document.id, party.id, account), document.nature, document.doc_date::text, party.name,
-    'Balance d’ouverture', NULL, NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false, false,
+    'Balance d’ouverture', NULL, NULL, NULL, NULL, abs(debt.open), greatest(abs(debt.owed) - abs(debt.open), 0), false, false, false,
     sign(debt.owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document.id)
   FROM document
@@ -153,7 +156,7 @@ export const payablePiecesSql = ({ id, amount }: Movement) => sql<PayablePiece>`
     AND (debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'
       OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
   UNION ALL
-  SELECT concat_ws(' ', document_id, party.id, account), nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL, NULL,
+  SELECT concat_ws(' ', document_id, party.id, account), nature, day::text, party.name, 'Ancienne comptabilité', NULL, NULL, NULL, NULL,
     abs(open), greatest(abs(owed) - abs(open), 0), false, false, false, sign(owed)::int,
     ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = document_id)
   FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account

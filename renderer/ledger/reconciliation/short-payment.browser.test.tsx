@@ -16,7 +16,7 @@ test.each([
 ])("the rest of what %s paid has its entry", async (party, button, type_od) => {
   const written = vi.fn();
   const stop = listen("tolvo-write-entry", written);
-  const piece = { id: "F-1", party, number: "12", sign: 1 } as PayablePiece;
+  const piece = { id: "F-1", party, number: "12", sign: 1, open: 1200 } as PayablePiece;
   await openState({
     host: document.body.appendChild(document.createElement("div")),
     platform: { dbReady: () => true },

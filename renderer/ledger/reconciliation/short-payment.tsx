@@ -7,7 +7,7 @@ import { useDialog } from "../../kit/dialog/stack";
 import { formatAmount } from "../../tables/amount";
 import type { Movement } from "./counterparts";
 import { vatWithinSql } from "./reconciliation-sql";
-import { discountOn, type PartPaid, vouchersOn } from "./unexplained";
+import { discountOn, type PartPaid, tillRest, vouchersOn } from "./unexplained";
 
 /** What may be the rest of an invoice that isn't paid as a whole: a fee, a discount, or vouchers at a till. */
 export function ShortPayment(props: {
@@ -48,7 +48,7 @@ export function ShortPayment(props: {
         }
       >
         <small>
-          Des frais gardés&nbsp;? Ajoutez «&nbsp;Frais&nbsp;».
+          {tillRest(props.part, props.movement)}
           {props.sellsVouchers && " Des bons cadeaux utilisés\u00a0? Passez leur écriture."}
         </small>
         <Show when={props.sellsVouchers}>

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { VatPart } from "../../../platform/accounting/records/given-up";
 import type { PayablePiece } from "./reconciliation-sql";
-import { discountOn, invoiceFor, saysAdvance, wayOn } from "./unexplained";
+import { piece } from "./testing/rent";
+import { discountOn, invoiceFor, saysAdvance, tillRest, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([
@@ -57,5 +58,29 @@ test.each<[number, string, readonly VatPart[], ...(readonly [string, number])[]]
         (debit ?? 0) - (credit ?? 0),
       ]),
     ).toEqual(lines);
+  },
+);
+
+const printed = { card: 4100, vouchers: 120, cheque: null, payouts: [] };
+
+test.each([
+  [
+    printed,
+    181.09,
+    "120,00 € payés autrement viendront plus tard. 61,09 € de frais gardés ? Ajoutez « Frais ».",
+  ],
+  [printed, 120, "120,00 € payés autrement viendront plus tard."],
+  [null, 61.09, "Des frais gardés ? Ajoutez « Frais »."],
+  [
+    null,
+    574.28,
+    "Titres-restaurant et chèques viendront plus tard. N’ajoutez en « Frais » que ce que le service a gardé.",
+  ],
+])(
+  "the rest of a till's closing that tells %j, %d €, is no fee as a whole",
+  (means, left, expected) => {
+    const closing = piece("Z", { open: 4220, means, sign: 1, party: "Clients de passage" });
+    const payout = { label: "VIR CARTEO", amount: 4220 - left };
+    expect(tillRest({ piece: closing, left }, payout).replaceAll("\u00a0", " ")).toBe(expected);
   },
 );

@@ -1,8 +1,16 @@
+import { forPayer } from "../../../platform/accounting/records/closings";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { monthlyPrefix } from "../../../platform/accounting/records/invoice-mentions";
-import { toCents } from "../../../platform/accounting/records/money";
+import {
+  add,
+  type Cents,
+  formatAmount,
+  subtract,
+  toCents,
+} from "../../../platform/accounting/records/money";
+import { isUsualFee } from "../../../platform/accounting/records/takings";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -122,6 +130,25 @@ export function partPaid(
   const isPayment = piece.sign * amount > 0 && !piece.is_foreign;
   const left = (amountCents(piece.open) - amountCents(parseTypedAmount(line.amount) ?? 0)) / 100;
   return isPayment && piece.nature.startsWith("FACTURE") && left > 0 ? { piece, left } : undefined;
+}
+
+/** What to think of the rest of a till's closing: vouchers and cheques come in on other days, and are no fee. */
+export function tillRest(
+  { piece, left }: PartPaid,
+  { label, amount }: Pick<Movement, "label" | "amount">,
+) {
+  const [open, rest] = [toCents(piece.open), toCents(left)];
+  const own = forPayer(label, { open, means: piece.means }).open;
+  const kept = Math.max(0, subtract(own, subtract(open, rest))) as Cents;
+  const later = subtract(rest, kept);
+  const fee = "Ajoutez «\u00a0Frais\u00a0».";
+  if (later > 0) {
+    const others = `${formatAmount(later)} payés autrement viendront plus tard.`;
+    return kept > 0 ? `${others} ${formatAmount(kept)} de frais gardés\u00a0? ${fee}` : others;
+  }
+  return isUsualFee(rest, add(toCents(amount), rest))
+    ? `Des frais gardés\u00a0? ${fee}`
+    : "Titres-restaurant et chèques viendront plus tard. N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.";
 }
 
 /** The entry of a discount: what nobody pays of an invoice any more, and the VAT in it. */

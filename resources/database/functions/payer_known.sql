@@ -3,27 +3,41 @@
 -- who else sent money around this day: a closing may bear his name.
 -- An invoice that was only written for the money says nothing of him, until somebody has answered that a customer
 -- paid it.
+-- "kept" is the least share of a sale that he kept from his last payouts, and "billed" what bills of fees would come
+-- to, were they for his payouts of their month: a closing that lacks more isn't paid yet.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
-  OUT others text[])
+  OUT others text[], OUT kept double precision, OUT billed jsonb)
 LANGUAGE sql STABLE AS $$
-  SELECT last.told, last.last_closing, ARRAY(
-    SELECT DISTINCT party.name FROM public.document bill
-    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill)), ARRAY(
+  WITH own AS MATERIALIZED (
+    -- Looked for by one word first: patterns are slow over years of movements.
+    SELECT txn.* FROM public.bank_transaction txn
+    WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
+      AND public.payer_words(txn.label) = public.payer_words($1)),
+  bill AS MATERIALIZED (
+    SELECT bill.doc_date, bill.amount, party.name FROM public.document bill
+    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
+  SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill), ARRAY(
     SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
-      AND public.payer_words(txn.label) <> public.payer_words($1))
+      AND public.payer_words(txn.label) <> public.payer_words($1)),
+    (SELECT min(fee / (amount + fee)) FROM (
+      SELECT own.amount, sum(abs(item.amount)) AS fee FROM own
+      JOIN public.reconciliation_group recon ON txn_id = own.id
+      JOIN public.reconciliation_item item ON group_id = recon.id AND role = 'FEE'
+      GROUP BY own.id, own.amount, value_date ORDER BY value_date DESC LIMIT 8) AS payout),
+    (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
+     FROM bill CROSS JOIN LATERAL (
+       SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
+     WHERE doc_date BETWEEN day - 100 AND day + 31 AND paid > 0)
   FROM (SELECT) AS always LEFT JOIN LATERAL (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
       CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
-    FROM public.bank_transaction txn
-    JOIN public.reconciliation_group recon ON txn_id = txn.id
+    FROM own
+    JOIN public.reconciliation_group recon ON txn_id = own.id
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
-    -- Looked for by one word first: patterns are slow over years of movements.
-    WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
-      AND public.payer_words(txn.label) = public.payer_words($1)
-      AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
+    WHERE CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
     ORDER BY value_date DESC, 1 DESC LIMIT 1) AS last ON true

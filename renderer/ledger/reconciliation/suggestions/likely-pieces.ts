@@ -1,18 +1,26 @@
+import { forPayer, seriesFor } from "../../../../platform/accounting/records/closings";
 import { addDays } from "../../../../platform/accounting/records/days";
-import { toCents } from "../../../../platform/accounting/records/money";
+import { toCents, toEuros } from "../../../../platform/accounting/records/money";
 import { isOfTill, isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
 import {
   isRemittance,
   paysOutTakings,
-  seriesFor,
   unknownPayer,
 } from "../../../../platform/accounting/records/takings";
 import { groupBy } from "../../../foundation/values";
 import { distance, type Known, type Movement } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
 
+/** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
+function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiece {
+  if (!piece.means || amount < 0) return piece;
+  const seen = forPayer(label, { open: toCents(piece.open), means: piece.means });
+  return { ...piece, ...seen, open: toEuros(seen.open) };
+}
+
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces({ pieces = [], company, payer }: Known, movement: Movement) {
+export function likelyPieces({ pieces: known = [], company, payer }: Known, movement: Movement) {
+  const pieces = known.map((piece) => asSeenBy(movement, piece));
   const moved = Math.abs(movement.amount);
   const toldOf = namedIn(movement.label, company);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));

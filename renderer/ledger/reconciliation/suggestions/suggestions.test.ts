@@ -247,7 +247,7 @@ test("a month's receipts are paid by their invoice, which rounds its VAT once", 
   const paid = { ...movement, amount: -408.52, label: "PRLV PRIMEURS MOREL" };
   const [found] = suggestionsFor({ pieces: receipts }, paid);
   expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual([
-    "a 210,11",
+    "b 198,40",
     "a 210,11",
     " 0,01",
   ]);

@@ -1,7 +1,12 @@
+import { waysToCount } from "../../../../platform/accounting/records/closings";
 import { endOfMonth } from "../../../../platform/accounting/records/days";
 import { add, subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
 import { isOfTill } from "../../../../platform/accounting/records/settling";
-import { isUsualFee, waysToCount } from "../../../../platform/accounting/records/takings";
+import {
+  isRemittance,
+  isUsualFee,
+  usualFee,
+} from "../../../../platform/accounting/records/takings";
 import { formatDate } from "../../../forms/document-values";
 import { joined } from "../../../foundation/values";
 import { formatAmount } from "../../../tables/amount";
@@ -15,15 +20,16 @@ import { type Suggestion, wholePieceLine } from "./suggestion";
 const saysDay = (text: string, date: string | null) =>
   date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
-/** Closings of the day that is told apart. */
+/** Closings of the day that is told apart. Card services write the day on which they pay. */
 export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
   payable.filter(
-    ({ party, date }) => isTakings && isOfTill(party) && saysDay(movement.label, date),
+    ({ party, date }) =>
+      isTakings && isRemittance(movement.label) && isOfTill(party) && saysDay(movement.label, date),
   );
 
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function suggestClosings(
-  { movement, moved, payable, closings, payer, isTakings, isExact }: LikelyPieces,
+  { movement, moved, open, payable, closings, named, payer, isTakings, isExact }: LikelyPieces,
   ofDay: readonly PayablePiece[] = [],
 ): readonly Suggestion[] {
   const { amount, label, operation_date: date } = movement;
@@ -43,6 +49,10 @@ export function suggestClosings(
     const days = shares.flatMap(({ closing }) => (closing.date ? formatDate(closing.date) : []));
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isWhole = sold === toCents(moved);
+    // Billed, they count there already, and this part of the bill is paid by them.
+    const bill = open.find(
+      (one) => fee > 0 && one.sign < 0 && named.has(one) && toCents(one.open) >= fee,
+    );
     return [
       {
         label:
@@ -52,7 +62,8 @@ export function suggestClosings(
           `${formatAmount(toEuros(sold))}\u00a0€`,
           isWhole && "Montant exact",
           isPart && "Une partie de ce versement",
-          fee > 0 && `Moins ${formatAmount(toEuros(fee))}\u00a0€ de frais\u00a0?`,
+          fee > 0 &&
+            `Moins ${formatAmount(toEuros(fee))}\u00a0€ de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
           ...shares.map((one) => ({
@@ -60,7 +71,10 @@ export function suggestClosings(
             choice: one.closing.id,
             amount: amountToReconciliationInput(toEuros(one.amount)),
           })),
-          ...(fee > 0 ? [feeLine(toEuros(fee))] : []),
+          ...(bill
+            ? [{ ...wholePieceLine(bill), amount: amountToReconciliationInput(toEuros(fee)) }]
+            : []),
+          ...(fee > 0 && !bill ? [feeLine(toEuros(fee))] : []),
         ],
         // Customers with an invoice of their own pay by card too.
         isSure:
@@ -86,6 +100,7 @@ export function suggestPayouts(
   ofDay: readonly PayablePiece[],
 ): readonly Suggestion[] {
   const { movement, open, payable, named, isBefore, isTakings } = likely;
+  const most = usualFee(movement.label, likely.payer);
   if (movement.amount <= 0) return [];
   const monthsEnd = endOfMonth(movement.operation_date ?? "9999-12-31");
   /** The closing of a month comes after its payouts. */
@@ -115,7 +130,10 @@ export function suggestPayouts(
       // A bill tells the fees of all payouts: the last one leaves just its sum of the closing.
       const sold = bill ? sale.open + sale.paid : sale.open;
       const isTold = bill !== undefined || !isLater(sale);
-      const isUsual = cents > 0 && isTold && (isBilled || isUsualFee(toCents(fee), toCents(sold)));
+      // What else is kept of a till's sales goes with those of the other days.
+      const isOwn = bill !== undefined || back > 0 || !isTakings || !isOfTill(sale.party);
+      const isUsual =
+        cents > 0 && isTold && isOwn && (isBilled || isUsualFee(toCents(fee), toCents(sold), most));
       return isUsual ? [{ taken, back: back / 100, fee, bill }] : [];
     });
     if (!likeliest) return [];

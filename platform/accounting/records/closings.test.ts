@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { type Closing, closingsFor, waysToCount } from "./closings";
+import { toCents, toEuros } from "./money";
+import { unknownPayer } from "./takings";
+
+test.each<[string, number, string, Record<string, number>, Record<string, number>]>([
+  ["a part of the month's", 1084.6, "12-07", { "12-31": 6000 }, { "12-31": 1084.6 }],
+  [
+    "this month's, though the one before is open",
+    500,
+    "12-14",
+    { "11-30": 900, "12-31": 6000 },
+    { "12-31": 500 },
+  ],
+  ["what is left of a month, less fees", 518.43, "11-28", { "11-30": 536.57 }, { "11-30": 536.57 }],
+  [
+    "several days, less fees",
+    589,
+    "12-07",
+    { "12-03": 150, "12-04": 200, "12-05": 250, "12-06": 150 },
+    { "12-04": 200, "12-05": 250, "12-06": 150 },
+  ],
+  [
+    "several days with cash among them",
+    700,
+    "12-07",
+    { "12-04": 400, "12-05": 500 },
+    { "12-05": 500, "12-04": 200 },
+  ],
+  ["no day that came after it", 300, "11-12", { "11-13": 400, "11-14": 700, "11-28": 860 }, {}],
+  ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
+])("a payout is for %s", (_, amount, date, open, expected) => {
+  const closings = Object.entries(open).map(
+    ([day, euros]): Closing => ({ id: day, date: `2026-${day}`, open: toCents(euros) }),
+  );
+  const found = closingsFor({ amount: toCents(amount), date: `2026-${date}` }, closings);
+  expect(Object.fromEntries(found.map((one) => [one.closing.id, toEuros(one.amount)]))).toEqual(
+    expected,
+  );
+});
+
+const printed = { card: 4100, vouchers: 120, cheque: 60, payouts: [] };
+const came = { ...printed, payouts: [{ label: "REMISE CB 1012", amount: 4100 }] };
+
+test.each<[string, number, Closing["means"], paid: number]>([
+  ["VIR CARTEO PAIEMENTS", 4038.91, printed, 4100],
+  ["REMISE CHEQUES 2", 60, printed, 60],
+  ["VIR TITRES RESTAURANT", 115.5, came, 120],
+  ["VIR EDENRED FRANCE", 50, came, 50],
+  ["VIR CARTEO PAIEMENTS", 500, came, 0],
+  // What isn't printed is what the others leave.
+  ["VIR CARTEO PAIEMENTS", 4038.91, { ...printed, card: null }, 4100],
+  ["VIR CARTEO PAIEMENTS", 4038.91, { ...printed, card: null, vouchers: null }, 4038.91],
+])("of a till's closing, %s of %d € pays what was paid that way", (label, amount, means, paid) => {
+  const closing = {
+    id: "Z",
+    date: "2026-10-10",
+    open: toCents(means === came ? 180 : 4280),
+    means,
+  };
+  const [way] = waysToCount(
+    { label, amount: toCents(amount), date: "2026-10-12", payer: unknownPayer },
+    [closing],
+  );
+  expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(paid);
+});
