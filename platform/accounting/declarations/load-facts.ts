@@ -13,6 +13,7 @@ import type { FormCell } from "./cells";
 import { chargedEquipment } from "./charged-equipment";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
+import { neverPaid } from "./never-paid";
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { asksVatShare } from "./vat-share";
@@ -37,6 +38,7 @@ type Known = Omit<
   | "late_vat"
   | "booked_in_franchise"
   | "billed_payouts"
+  | "never_paid"
   | "charged_equipment"
   | "received_of_replaced"
   | "vat_to_give_back"
@@ -164,9 +166,10 @@ const selected = Object.entries(columns).map(([name, sql]) => `${sql} AS ${name}
 /** What is known around a return, and how many entries are behind it: of one on VAT those that bear it. */
 export async function loadFacts(
   tx: Reader,
-  { period_id, code, form_type, end_date, members }: Filing,
+  filing: Filing,
   cells: readonly FormCell[],
 ): Promise<{ readonly facts: ReturnFacts; readonly entryCount: number }> {
+  const { period_id, code, form_type, end_date, members } = filing;
   const [known] = await tx.all<Known>(
     `WITH settings AS MATERIALIZED (SELECT * FROM settings_on($6))
      SELECT ${selected.join(", ")}
@@ -195,6 +198,7 @@ export async function loadFacts(
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
       booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
       billed_payouts: /^CA/.test(code) ? await billedPayouts(tx, end_date) : [],
+      never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
       received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
       vat_to_deduct: facts.leaves_franchise && /^CA/.test(code) ? await vatToDeduct(tx) : undefined,

@@ -8,6 +8,7 @@ import {
   untoldLosses,
 } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
+import { neverPaidRemark } from "./never-paid";
 import { euros, figure, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";
@@ -102,6 +103,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     amount("184", "2033A") !== 0 &&
       "Vous avez vendu une immobilisation\u00a0: le cadre III du formulaire 2033-C (plus et moins-values) n’est pas rempli ici, complétez-le.",
     chargedMachines(facts),
+    neverPaidRemark(facts),
     ...notDeducted(facts),
     ...yearEnd(facts),
     ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),

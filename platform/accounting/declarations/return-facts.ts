@@ -5,6 +5,7 @@ import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
 import type { ChargedEquipment } from "./charged-equipment";
 import type { BookedInFranchise } from "./franchise";
+import type { NeverPaid } from "./never-paid";
 import type { SalesAcross } from "./regime-change";
 import type { VatToDeduct } from "./vat-to-deduct";
 
@@ -35,6 +36,8 @@ export interface ReturnFacts {
   readonly booked_in_franchise: readonly BookedInFranchise[];
   /** Approved invoices of money from card services and platforms, whose sales a closing may count too. */
   readonly billed_payouts: readonly Pick<BookedInFranchise, "name" | "amount">[];
+  /** Of returns on VAT and annual ones: nobody paid them, and they may count twice. */
+  readonly never_paid: readonly NeverPaid[];
   readonly received_of_replaced: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;

@@ -3,6 +3,7 @@ import { monthLabel } from "../records/months";
 import { asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
+import { neverPaidRemark } from "./never-paid";
 import { euros, figure, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -59,6 +60,7 @@ function ofAnyPeriod(
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
     soldTwice(facts),
+    neverPaidRemark(facts),
     vehicleTax(facts),
     paidBefore(facts, on(lines.due)),
   ];

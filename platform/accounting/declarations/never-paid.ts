@@ -1,0 +1,140 @@
+import type { Reader } from "../core/database";
+import type { Filing } from "./filing";
+import { euros, namesOf, type Remark } from "./remark";
+import type { ReturnFacts } from "./return-facts";
+
+/** A piece for which no money ever moved: something else may have counted it, or its payment. */
+export interface NeverPaid {
+  readonly id: string;
+  readonly kind: "sale" | "purchase" | "fees" | "credit" | "pay" | "tax";
+  readonly name: string;
+  readonly amount: number;
+}
+
+const kinds = {
+  sale: "ventes",
+  purchase: "achats",
+  fees: "frais",
+  credit: "avoirs",
+  pay: "paies",
+  tax: "impôts ou amendes",
+} as const satisfies Record<NeverPaid["kind"], string>;
+
+/** What is paid in a way that nobody told comes first: often the unpaid paper is the better one of two. */
+export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts): Remark {
+  const sums = Object.entries(kinds).flatMap(([kind, what]) => {
+    const own = pieces.filter((piece) => piece.kind === kind);
+    const sum = own.reduce((all, { amount }) => all + amount, 0);
+    return own.length > 0
+      ? `${euros(sum)} ${/^[ai]/.test(what) ? "d’" : "de "}${what} (${namesOf(own)})`
+      : [];
+  });
+  const otherwise = pieces.some(({ kind }) => kind === "fees")
+    ? " ou retenus sur vos encaissements"
+    : "";
+  const twice = form_code.startsWith("CA")
+    ? "leur TVA compterait deux fois"
+    : "le résultat serait faux";
+  return (
+    pieces.length > 0 &&
+    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. Ils ont peut-être été payés autrement${otherwise}, ou une autre pièce les compte déjà, et ${twice}\u00a0: ouvrez ces pièces pour le vérifier. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+  );
+}
+
+/** Chosen before anything is asked of them: large books have few such pieces. */
+const open = `
+  SELECT document.id, nature, third_party_id AS party_id, nature LIKE '%_CLIENT' AS is_sale, document.amount,
+    payment_sign(document) AS sign, doc_date, coalesce(due_date, doc_date + 30) AS due, booked_on,
+    coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), document.label,
+      'Sans nom') AS name,
+    nature = 'FACTURE_CLIENT' AND is_of_till(party.name) AS is_till, is_fees
+  FROM (
+    SELECT document.* FROM period
+    JOIN document ON doc_date BETWEEN CASE WHEN $2 THEN start_date ELSE books_begin() END AND end_date
+    WHERE period.id = $1 AND is_ready(document) AND payment_sign(document) <> 0 AND nature <> 'OD'
+      AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = document.id)
+    OFFSET 0) AS document
+  LEFT JOIN third_party party ON party.id = third_party_id
+  CROSS JOIN LATERAL (SELECT bills_fees(document) AS is_fees) AS billed
+  CROSS JOIN LATERAL (
+    SELECT min(entry_date) AS booked_on, bool_or(EXISTS (
+      SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^445[67]')) AS bears_vat
+    FROM standing_entries() header WHERE source_doc_id = document.id AND source_txn_id IS NULL) AS entry
+  WHERE ($3 OR bears_vat OR is_fees)
+    AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`;
+
+/** Days within which four of five pieces of a party, bought and sold apart, got their first payment. */
+const usual = `
+  SELECT known.party_id, known.is_sale, day,
+    percentile_disc(0.8) WITHIN GROUP (ORDER BY greatest(paid_on - doc_date, 0)) AS days,
+    max(doc_date) AS last_paid
+  FROM (SELECT DISTINCT party_id, is_sale FROM open) AS known
+  JOIN document ON third_party_id = party_id AND nature LIKE '%_CLIENT' = is_sale AND is_ready(document)
+  CROSS JOIN LATERAL (
+    SELECT min(coalesce(value_date, doc_date)) AS paid_on
+    FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+    LEFT JOIN bank_transaction txn ON txn.id = txn_id
+    WHERE doc_id = document.id) AS payment
+  JOIN told ON paid_on <= day
+  GROUP BY known.party_id, known.is_sale, day`;
+
+/**
+ * Money of the same sum moved around its day, and was told for something else: not for another month of the same
+ * subscription, nor for one of many sales at one price.
+ */
+const isPaidElsewhere = `
+  amount >= 100 AND EXISTS (
+    SELECT FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+    WHERE txn.amount = open.amount * sign
+      AND value_date BETWEEN doc_date - 15 AND least(doc_date + 45, day)
+      AND NOT EXISTS (
+        SELECT FROM reconciliation_item JOIN document other ON other.id = doc_id
+        WHERE group_id = recon.id AND other.third_party_id = party_id
+          AND other.doc_date NOT BETWEEN open.doc_date - 15 AND open.doc_date + 15))
+  AND (SELECT count(*) FROM document alike
+    WHERE alike.amount = open.amount AND payment_sign(alike) = sign AND is_ready(alike)
+      AND alike.doc_date BETWEEN open.doc_date - 60 AND open.doc_date + 60) <= 3`;
+
+/**
+ * Pieces without any payment that are older than those of their party usually get. A month names each one once: what
+ * is still owed needs no answer. A year names all of its own, by what the bank has told since.
+ */
+export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
+  tx.all<NeverPaid>(
+    `WITH told AS MATERIALIZED (
+       -- Until its next statement comes, the bank says nothing of anybody's payment.
+       SELECT which, until, (SELECT max(value_date) FROM bank_transaction WHERE value_date <= until) AS day
+       FROM period CROSS JOIN LATERAL (VALUES
+         ('now', CASE WHEN $2 THEN 'infinity' ELSE end_date END),
+         ('before', CASE WHEN $2 THEN '-infinity' ELSE start_date - 1 END)) AS looked (which, until)
+       WHERE period.id = $1
+     ), open AS MATERIALIZED (${open}
+     ), usual AS MATERIALIZED (${usual}
+     ), named AS (
+       SELECT open.*, which
+       FROM open JOIN told ON booked_on <= until
+       LEFT JOIN usual USING (party_id, is_sale, day)
+       CROSS JOIN LATERAL (
+         SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited
+       WHERE CASE
+           WHEN is_till THEN age > usual + 20
+           -- Cards may be debited a month later.
+           WHEN nature = 'FRAIS' THEN age > 35
+           WHEN nature = 'BULLETIN_PAIE' THEN age > 25
+           WHEN nature = 'AVIS_FISCAL' THEN late > 15
+           WHEN is_fees THEN age > 40
+           WHEN nature LIKE 'AVOIR_%' THEN age > 60
+           ELSE late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30 END
+         OR NOT is_till AND ${isPaidElsewhere}
+     )
+     SELECT id, name, amount, CASE
+         WHEN nature LIKE 'AVOIR_%' THEN 'credit'
+         WHEN nature = 'BULLETIN_PAIE' THEN 'pay'
+         WHEN nature = 'AVIS_FISCAL' THEN 'tax'
+         WHEN is_fees THEN 'fees'
+         WHEN is_sale THEN 'sale'
+         ELSE 'purchase' END AS kind
+     FROM named GROUP BY id, name, amount, nature, is_fees, is_sale, doc_date
+     HAVING bool_and(which = 'now') ORDER BY doc_date, id`,
+    [period_id, code !== "CA3", form_type === "LIASSE"],
+  );
