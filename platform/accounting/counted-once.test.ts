@@ -70,13 +70,16 @@ const kilometres = made(async (desk) => {
   return String(claim.id);
 });
 
-const closing = (day: string, net: number) =>
+const takings = (numero_facture: string, day: string, net: number, more: object = {}) =>
   sale({
-    numero_facture: `Z ${day}`,
+    numero_facture,
     date_facture: day,
     montants: taxed(net),
     receiver: { nom: "Clients de passage" },
+    ...more,
   });
+const closing = (day: string, net: number, more: object = {}) =>
+  takings(`Z ${day}`, day, net, more);
 
 /** The invoice that a payment form offered for money which nothing explained. */
 const billedPayout = made(async (desk) => {
@@ -182,6 +185,21 @@ const rows: readonly Row[] = [
     "closings of two days, and the month's",
     together(closing("03-05", 300), closing("03-06", 200)),
     closing("03-31", 500),
+    income,
+  ],
+  [
+    "a till's closing with cash, and the statement of its card reader",
+    closing("03-30", 500, { settlement_channel: "company_cash_530", paid_in_cash: 240 }),
+    takings("SumUp 03", "03-31", 300),
+    "411 360, 44571 -100, 530 240, 707 -500",
+  ],
+  [
+    "invoices that were paid by card, and the card reader's statement",
+    together(
+      sale({ numero_facture: "B-1", montants: taxed(300) }),
+      sale({ numero_facture: "B-2", montants: taxed(200) }),
+    ),
+    takings("SumUp 03", "03-31", 500),
     income,
   ],
   [
@@ -316,6 +334,11 @@ const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] 
     bill({ date_facture: "12-28" }),
   ],
   ["two closings of a till", closing("03-12", 500), closing("03-13", 500)],
+  [
+    "a till's closing, and that of a web shop",
+    closing("03-31", 500),
+    takings("Boutique 03", "03-31", 300),
+  ],
 ];
 
 type Company = Awaited<ReturnType<typeof openTwiceTold>>;

@@ -38,7 +38,7 @@ import { todayIso } from "../records/days";
 import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
 import { correctAmounts } from "./correct-amounts";
-import { countOnce } from "./count-once";
+import { countOnce, leaveStatement } from "./count-once";
 import { settleAsReceipt } from "./doubled-receipt";
 import { natures, reclassify } from "./reclassify";
 import { rejectPiece } from "./reject-piece";
@@ -122,6 +122,11 @@ async function settledBy(
   if (piece) await settle(call, piece);
 }
 
+/** Those that were told for something else pay this piece. */
+async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
+  if (!(await takeMisplacedPayouts(call.tx, piece))) await takeCategoryPayments(call, piece);
+}
+
 /** In the exercise after its own, or in the one that runs: as long as its date is the same. */
 const countLater = (tx: Transaction, { id, read }: Piece, answer: string) =>
   rememberAnswer(tx, id, "counted_later", { answer, about: subjectOf("counted_later", read) });
@@ -198,17 +203,13 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     }
     await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
   },
-  payment_counted: (call, id, resolution, remember) =>
-    chosen(resolution, ["paid", "keep"]) === "keep"
-      ? remember("keep")
-      : settledBy(
-          async (_, piece) => {
-            if (!(await takeMisplacedPayouts(call.tx, piece)))
-              await takeCategoryPayments(call, piece);
-          },
-          call,
-          id,
-        ),
+  payment_counted: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["paid", "same", "keep"]);
+    if (answer === "keep") return remember("keep");
+    if (answer === "paid") return settledBy(takePayments, call, id);
+    await settledBy(leaveStatement, call, id);
+    await remember("reject");
+  },
   payout_billed: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["once", "keep", "alone"]);
     if (answer !== "once") return remember(answer);

@@ -3,6 +3,7 @@ import type { Facts, Piece } from "../pieces/facts";
 import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import type { ClosingRest } from "../reconciliation/closing-rests";
+import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
 import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
@@ -215,6 +216,38 @@ export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[
 function daysOf(days: readonly Day[], single: "le" | "du" = "le"): string {
   const [from, to] = [days[0], days.at(-1)].map((day) => formatDay(day ?? ""));
   return from === to ? `${single} ${from}` : `du ${from} au ${to}`;
+}
+
+const same = { value: "same", label: "Ce sont les mêmes ventes" };
+
+/** What a card service tells of its payments would bear its VAT twice beside closings or invoices of these sales. */
+export function sameSalesQuestion(piece: Piece, found: SameSales | undefined): Raised[] {
+  if (!found) return [];
+  const { pieces, payouts } = found;
+  const about = pieces.map(({ id }) => id);
+  if (payouts.length > 0) {
+    const paid = { value: "paid", label: "Oui" };
+    // Customers who paid their invoices by card are likelier than a payout told to the wrong one.
+    const likely = payouts.some(({ is_billed }) => is_billed) ? [same, paid] : [paid, same];
+    return categoryPaymentQuestion(piece, payouts).map((asked) => ({
+      ...asked,
+      about,
+      ...choices(...likely, { value: "keep", label: "Non" }),
+    }));
+  }
+  const [first, ...others] = pieces;
+  const more = others.length > 0 ? ` et ${counted(others.length, "autre pièce")}` : "";
+  return [
+    raise(
+      "payment_counted",
+      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} semblent déjà comptées par «\u00a0${first?.name}\u00a0»${more}. Qu’en est-il\u00a0?`,
+      {
+        about,
+        details: { context: { listed_document_ids: about } },
+        ...choices(same, { value: "keep", label: "Ce sont d’autres ventes" }),
+      },
+    ),
+  ];
 }
 
 /** Booked beside payments that tell the same by their category, a piece would count twice. */

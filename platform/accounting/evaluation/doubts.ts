@@ -4,7 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
 import { findClosingRest } from "../reconciliation/closing-rests";
-import { findMisplacedPayouts } from "../reconciliation/misplaced-payouts";
+import { findSameSales } from "../reconciliation/same-sales";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
@@ -17,6 +17,7 @@ import {
   feesQuestion,
   listQuestion,
   otherTotalQuestion,
+  sameSalesQuestion,
 } from "./double-questions";
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
@@ -44,9 +45,9 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   [
     "payment_counted",
     async (tx, piece) => {
-      const payouts = await findMisplacedPayouts(tx, piece);
-      const told = payouts.length > 0 ? payouts : await findCategoryPayments(tx, piece);
-      return categoryPaymentQuestion(piece, told);
+      const asked = sameSalesQuestion(piece, await findSameSales(tx, piece));
+      if (asked.length > 0) return asked;
+      return categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece));
     },
   ],
   ["payout_billed", async (tx, piece) => billedPayoutQuestion(await findBilledPayouts(tx, piece))],

@@ -32,6 +32,7 @@ import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payo
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { findClosingRest } from "../reconciliation/closing-rests";
 import { movementQuestions } from "../reconciliation/open-movements";
+import { findSameSales, isStillTold } from "../reconciliation/same-sales";
 import {
   isTotalPaid,
   loadSettlementState,
@@ -43,7 +44,12 @@ import { feesBesideBill } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
-import { besideBillQuestion, billedPayoutQuestion, closingRestQuestion } from "./double-questions";
+import {
+  besideBillQuestion,
+  billedPayoutQuestion,
+  closingRestQuestion,
+  sameSalesQuestion,
+} from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
@@ -163,6 +169,7 @@ async function questionsSince(
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
     ...closingRestQuestion(await findClosingRest(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
+    ...sameSalesQuestion(piece, await findSameSales(tx, piece)),
   ];
 }
 
@@ -235,7 +242,9 @@ async function isWantedAgain(
   }
   const doubt = doubts.get(asideFor);
   if (!doubt) return !answers[asideFor];
-  if (await isTakenBack(tx, answers[asideFor]?.about ?? [])) return false;
+  const about = answers[asideFor]?.about ?? [];
+  if (await isTakenBack(tx, about)) return false;
+  if (asideFor === "payment_counted") return !(await isStillTold(tx, about));
   const asked = await doubt(tx, piece);
   return asked.length === 0 || unanswered(asked, piece).length > 0;
 }

@@ -26,6 +26,7 @@ import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { closingRestTies } from "../reconciliation/closing-rests";
 import { creditTies } from "../reconciliation/credits";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
+import { sameSalesTies } from "../reconciliation/same-sales";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { feeTies } from "../reconciliation/withheld-fees";
@@ -79,6 +80,7 @@ const allTies: readonly TiesOf[] = [
   categoryPaymentTies,
   billedPayoutTies,
   misplacedPayoutTies,
+  sameSalesTies,
   penaltyTies,
   transferTies,
   progressTies,

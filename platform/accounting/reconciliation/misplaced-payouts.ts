@@ -2,14 +2,16 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { subtract, toCents } from "../records/money";
-import { isNamedBy } from "../records/takings";
+import { isNamedBy, paysOutTakings, unknownPayer } from "../records/takings";
 import type { CategoryPayment } from "./category-payments";
 import { loadSettlementState } from "./settlement";
 
-/** A part of a payout that counts as another closing's. */
-interface MisplacedPayout extends CategoryPayment {
+/** A part of a payout that counts as another piece's. */
+export interface MisplacedPayout extends CategoryPayment {
   readonly item: string;
   readonly closing: string;
+  /** It is an invoice that has its customer's name. */
+  readonly is_billed: boolean;
 }
 
 /** In SQL: on a day from which a closing has payouts; platforms take a week or more. */
@@ -17,8 +19,9 @@ const isPaidOut = (closing: string) =>
   `value_date BETWEEN date_trunc('month', ${closing}.doc_date) AND ${closing}.doc_date + 10`;
 
 /**
- * Payouts often come before the closing that they are for, and are told to the only one there, as that of the till.
- * They are this one's when it bears the name of who sent them, and the other one doesn't.
+ * Payouts often come before the closing that they are for, and are told to the only one there, as that of the till, or
+ * to invoices that customers paid by card. They are this one's when it bears the name of who sent them, and the other
+ * one doesn't.
  */
 export async function findMisplacedPayouts(
   tx: Reader,
@@ -35,20 +38,24 @@ export async function findMisplacedPayouts(
   >(
     `SELECT txn.id, txn.label, value_date AS date, txn.document_id AS statement, item.id AS item, item.amount,
        other.id AS closing, coalesce(other.metadata->>'invoice_number', party.name) AS "toldAs",
-       closing_says(closing) AS says, closing_says(other) AS other_says
+       closing_says(closing) AS says, closing_says(other) AS other_says,
+       NOT is_of_till(party.name) AS is_billed
      FROM document closing JOIN third_party own ON own.id = closing.third_party_id AND is_of_till(own.name)
      JOIN bank_transaction txn ON txn.amount > 0
        AND ${isPaidOut("closing")}
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'PAYMENT'
-     JOIN document other ON other.id = doc_id AND other.id <> closing.id AND other.nature = 'FACTURE_CLIENT'
-     JOIN third_party party ON party.id = other.third_party_id AND is_of_till(party.name)
+     JOIN document other ON other.id = doc_id AND other.id <> closing.id
+       AND other.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+     JOIN third_party party ON party.id = other.third_party_id
      WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT' ORDER BY value_date, txn.id`,
     [id],
   );
-  const own = told.filter(
+  const named = told.filter(
     ({ label, says, other_says }) => isNamedBy(label, says) && !isNamedBy(label, other_says),
   );
+  const payer = { ...unknownPayer, billers: await billersOf(tx, named) };
+  const own = named.filter(({ is_billed, label }) => !is_billed || paysOutTakings(label, payer));
   if (own.length === 0) return [];
   const { due, settled } = await loadSettlementState(tx, piece);
   let left = subtract(due, settled);
@@ -58,6 +65,16 @@ export async function findMisplacedPayouts(
     left = subtract(left, amount);
     return [{ ...one, text: one.label, amount }];
   });
+}
+
+/** Who bills fees pays out takings; customers pay by transfer too. */
+async function billersOf(tx: Reader, told: readonly Pick<MisplacedPayout, "is_billed">[]) {
+  if (!told.some((one) => one.is_billed)) return [];
+  const billers = await tx.all<{ name: string }>(
+    `SELECT DISTINCT party.name FROM document bill JOIN third_party party ON party.id = third_party_id
+     WHERE bills_fees(bill)`,
+  );
+  return billers.map(({ name }) => name);
 }
 
 /** They go to the closing that names their payer. Gives whether there were any. */
@@ -85,7 +102,7 @@ async function fillUp(tx: Transaction, closing: string): Promise<void> {
   }
 }
 
-/** A payout may be told to the wrong one while the right one is there, and waits to be approved. */
+/** A payout may be told to the wrong one while the right one is there, or was approved when it bears its name. */
 export const misplacedPayoutTies: TiesOf = (changed) => [
   [
     [
@@ -93,7 +110,9 @@ export const misplacedPayoutTies: TiesOf = (changed) => [
       ...changed.in("reconciliation_group").values("txn_id"),
     ],
     `SELECT document.id FROM bank_transaction txn
-     JOIN document ON document.nature = 'FACTURE_CLIENT' AND ${isPaidOut("document")} AND ${inWork}
+     JOIN document ON document.nature = 'FACTURE_CLIENT' AND ${isPaidOut("document")}
+       AND (${inWork} OR document.stage = 'done'
+         AND closing_says(document) ~ ('\\m(' || replace(payer_words(txn.label), ' ', '|') || ')\\M'))
      JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
      WHERE txn.amount > 0 AND txn.id IN (SELECT unnest($::text[]) UNION
        SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,

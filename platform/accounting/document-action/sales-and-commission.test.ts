@@ -1,0 +1,104 @@
+import { copyFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import {
+  type PayablePiece,
+  payablePiecesSql,
+  payerSql,
+} from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions/suggestions";
+import type { Payer } from "../records/takings";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { statement } from "../testing/tellings";
+
+test("a page that tells sales and bills a commission is two pieces: its payout pays both, and the VAT is deducted", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const path = join(desk.books.folder, "..", "Miamgo semaine 11.pdf");
+  await copyFile(join(import.meta.dirname, "../../agent-server/testing/invoice.pdf"), path);
+  const act = (tool: string, action: string, params: object) =>
+    desk.done(tool, action, params, "LLM");
+
+  const { id } = await act("document_action", "IMPORT", { path, nature: "FACTURE_CLIENT" });
+  const cut = await desk.books.done("entity_action", {
+    entity: "document",
+    action: "RECLASSIFY_DOCUMENT",
+    context: { reason: "Ventes et commission sur une page" },
+    params: {
+      document_id: id,
+      segments: ["FACTURE_CLIENT", "FACTURE_FOURNISSEUR"].map((type) => ({
+        type,
+        pages: "1",
+        allow_page_reuse: true,
+      })),
+    },
+  });
+  const [sales, bill] = (cut.segments_to_annotate as { segment_id: string }[]).map(
+    (one) => one.segment_id,
+  );
+  const us = { nom: "Atelier Lumen" };
+  const told = { numero_facture: "S11", date_facture: `${desk.year}-03-15` };
+  await act("document_action", "ANNOTATE", {
+    document_id: sales,
+    nature: "FACTURE_CLIENT",
+    extract_json: {
+      ...told,
+      accounting_category: "vente_marchandises",
+      montants: taxed(557, 10),
+      sender: us,
+      receiver: { nom: "Clients de passage" },
+    },
+  });
+  await act("document_action", "ANNOTATE", {
+    document_id: bill,
+    nature: "FACTURE_FOURNISSEUR",
+    extract_json: {
+      ...told,
+      description: "Commission de la semaine 11",
+      accounting_category: "services_bancaires",
+      montants: taxed(153.18),
+      sender: { nom: "Miamgo France" },
+      receiver: us,
+    },
+  });
+
+  const bank = await statement(["03-18", "VIR MIAMGO FRANCE S11", 428.88]).tell(desk);
+  const [txn] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [bank],
+  );
+  const movement = {
+    id: txn?.id ?? "",
+    amount: 428.88,
+    label: "VIR MIAMGO FRANCE S11",
+    operation_date: `${desk.year}-03-18`,
+  };
+  const [payer] = await desk.books.rows<Payer>(payerSql(movement.id));
+  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const [proposed] = suggestionsFor({ pieces, payer }, movement);
+  expect(proposed).toMatchObject({
+    description: expect.stringContaining("Moins 183,82\u00a0€ de frais facturés"),
+    lines: [{ choice: sales }, { choice: bill }],
+  });
+
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id: movement.id,
+    items: [
+      { role: "PAYMENT", document_id: sales, amount_eur: 612.7 },
+      { role: "PAYMENT", document_id: bill, amount_eur: 183.82 },
+    ],
+    justification: "Versement",
+  });
+  await desk.approveAll();
+  const held = await desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line FROM journal_entry_line
+     WHERE account_code !~ '^7' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+  expect(held.map(({ line }) => line)).toEqual([
+    "44566 30.64",
+    "44571 -55.7",
+    "512 428.88",
+    "627 153.18",
+  ]);
+});

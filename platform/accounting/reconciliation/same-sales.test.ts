@@ -1,0 +1,136 @@
+import { expect, onTestFinished, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed, untaxed } from "../testing/monthly-papers";
+import { openMovements, statement } from "../testing/tellings";
+
+const us = { nom: "Atelier Lumen", registration_number: "123456789" };
+
+const sale = (desk: Bookkeeping, day: string, receiver: string, montants: object, more = {}) =>
+  desk.bring("FACTURE_CLIENT", {
+    date_facture: `${desk.year}-${day}`,
+    accounting_category: "vente_marchandises",
+    settlement_channel: "bank",
+    montants,
+    sender: us,
+    receiver: { nom: receiver },
+    ...more,
+  });
+
+const closing = (desk: Bookkeeping, day: string, gross: number, paid_in_cash?: number) =>
+  sale(desk, day, "Clients de passage", taxed(gross / 1.2), {
+    numero_facture: `Z ${day}`,
+    ...(paid_in_cash && { settlement_channel: "company_cash_530", paid_in_cash }),
+  });
+
+const invoice = (desk: Bookkeeping, numero_facture: string, receiver: string) =>
+  sale(desk, "03-12", receiver, taxed(150), { numero_facture });
+
+const cardReader = (desk: Bookkeeping, montants: object) =>
+  sale(desk, "03-31", "Clients de passage", montants, {
+    numero_facture: "SumUp 03",
+    description: "Relevé mensuel du lecteur de cartes",
+  });
+
+type Bring = (desk: Bookkeeping) => Promise<readonly string[]>;
+
+const oneClosing: Bring = async (desk) => [await closing(desk, "03-31", 2400, 900)];
+const untoldCash: Bring = async (desk) => [await closing(desk, "03-31", 2400)];
+const twoClosings: Bring = async (desk) => [
+  await closing(desk, "03-15", 1400, 500),
+  await closing(desk, "03-31", 1000, 400),
+];
+const invoices: Bring = async (desk) => [
+  await invoice(desk, "F-1", "Librairie du Port"),
+  await invoice(desk, "F-2", "Hôtel Roux"),
+];
+const ofCards: Bring = async (desk) => [await cardReader(desk, taxed(1250))];
+const ofInvoices: Bring = async (desk) => [await cardReader(desk, taxed(300))];
+const withTip: Bring = async (desk) => [await cardReader(desk, taxed(310))];
+const withoutVat: Bring = async (desk) => [await cardReader(desk, untaxed(360))];
+
+/** What a card service pays out, less its fees, told to the first pieces that were brought. */
+const payouts =
+  (...amounts: readonly number[]): Bring =>
+  async (desk) => {
+    const sales = await desk.books.rows<{ id: string; open: number }>(
+      `SELECT id, left_to_pay AS open FROM document JOIN v_open_doc_balance USING (id)
+       WHERE left_to_pay > 0 ORDER BY created_at`,
+    );
+    const bank = await statement(
+      ...amounts.map((amount, week) => [`03-${14 + week}`, "VIR SUMUP PAYOUT", amount] as const),
+    ).tell(desk);
+    for (const [place, txn_id] of (await openMovements(desk, bank)).entries()) {
+      const { id = "", open = 0 } = sales[Math.min(place, sales.length - 1)] ?? {};
+      const amount_eur = amounts.length === 1 ? open : Math.round((amounts[place] ?? 0) / 0.98);
+      const fee = (amounts[place] ?? 0) - amount_eur;
+      const items = [
+        { role: "PAYMENT", document_id: id, amount_eur },
+        { role: "FEE", amount_eur: Math.round(fee * 100) / 100 },
+      ];
+      const group = { txn_id, items, justification: "Versement" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    return [];
+  };
+
+/** Answers as somebody who knows that both tell of the same sales; else by the first answer. */
+async function answerAll(desk: Bookkeeping): Promise<void> {
+  for (let round = 0; round < 10; round++) {
+    const [asked] = await desk.books.rows<{ id: string; code: string; values: string[] }>(
+      `SELECT id, question->>'code' AS code,
+         jsonb_path_query_array(question, '$.resolution_schema.choices[*].value') AS values
+       FROM document, jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'code' IN ('payment_counted', 'untaxed_sale', 'payout_billed') LIMIT 1`,
+    );
+    if (!asked) return;
+    const action = asked.values.includes("same") ? "same" : asked.values[0];
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: asked.id,
+      code: asked.code,
+      resolution: { action },
+    });
+  }
+}
+
+type Way = readonly [name: string, due: number, steps: readonly Bring[]];
+
+const ways: readonly Way[] = [
+  ["the till's closing first", 400, [oneClosing, ofCards, payouts(735, 735)]],
+  ["the statement first", 400, [ofCards, oneClosing, payouts(735, 735)]],
+  ["two closings first", 400, [twoClosings, ofCards, payouts(882, 588)]],
+  ["the statement before two closings", 400, [ofCards, twoClosings, payouts(882, 588)]],
+  ["a closing that doesn't tell its cash", 400, [untoldCash, ofCards]],
+  ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
+  ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
+  ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],
+  ["the statement without VAT before all", 60, [withoutVat, invoices, payouts(176.4, 176.4)]],
+  ["payouts told to the statement", 60, [ofInvoices, payouts(352.8), invoices]],
+  ["a statement that tells a tip too", 60, [invoices, payouts(176.4, 176.4), withTip]],
+];
+
+test("sales by card count once, beside closings as beside invoices", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const restart = await desk.books.keep();
+  const found: object[] = [];
+  for (const [name, , steps] of ways) {
+    for (const isApproved of [false, true]) {
+      await restart();
+      for (const bring of steps) {
+        await bring(desk);
+        await answerAll(desk);
+        if (isApproved) await desk.approveAll();
+      }
+      await desk.approveAll();
+      const [vat] = await desk.books.rows<{ due: number }>(
+        `SELECT sum(credit - debit) AS due
+         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE account_code LIKE '44571%' AND decision = 'APPROVED'`,
+      );
+      found.push({ name, isApproved, ...vat });
+    }
+  }
+  expect(found).toEqual(
+    ways.flatMap(([name, due]) => [false, true].map((isApproved) => ({ name, isApproved, due }))),
+  );
+});
