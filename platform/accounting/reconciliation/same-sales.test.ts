@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed, untaxed } from "../testing/monthly-papers";
 import { openMovements, statement } from "../testing/tellings";
@@ -35,6 +35,14 @@ type Bring = (desk: Bookkeeping) => Promise<readonly string[]>;
 
 const oneClosing: Bring = async (desk) => [await closing(desk, "03-31", 2400, 900)];
 const untoldCash: Bring = async (desk) => [await closing(desk, "03-31", 2400)];
+const vouchers: Bring = async (desk) => [
+  await sale(desk, "03-31", "Clients de passage", taxed(2000), {
+    numero_facture: "Z 03",
+    settlement_channel: "company_cash_530",
+    paid_by_card: 1500,
+    paid_in_vouchers: 300,
+  }),
+];
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
   await closing(desk, "03-31", 1000, 400),
@@ -44,6 +52,10 @@ const invoices: Bring = async (desk) => [
   await invoice(desk, "F-2", "Hôtel Roux"),
 ];
 const ofCards: Bring = async (desk) => [await cardReader(desk, taxed(1250))];
+/** Nothing but its sum tells what it is. */
+const ofCardsAlone: Bring = async (desk) => [
+  await sale(desk, "03-31", "Clients de passage", taxed(1250), { numero_facture: "2025-03" }),
+];
 const ofInvoices: Bring = async (desk) => [await cardReader(desk, taxed(300))];
 const withTip: Bring = async (desk) => [await cardReader(desk, taxed(310))];
 const withoutVat: Bring = async (desk) => [await cardReader(desk, untaxed(360))];
@@ -92,13 +104,20 @@ async function answerAll(desk: Bookkeeping): Promise<void> {
   }
 }
 
-type Way = readonly [name: string, due: number, steps: readonly Bring[]];
+let desk: Bookkeeping;
+let restart: () => Promise<unknown>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restart = await desk.books.keep();
+});
+afterAll(() => desk.books.close());
 
-const ways: readonly Way[] = [
+test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["the till's closing first", 400, [oneClosing, ofCards, payouts(735, 735)]],
   ["the statement first", 400, [ofCards, oneClosing, payouts(735, 735)]],
   ["two closings first", 400, [twoClosings, ofCards, payouts(882, 588)]],
   ["the statement before two closings", 400, [ofCards, twoClosings, payouts(882, 588)]],
+  ["vouchers beside the cards", 400, [vouchers, ofCardsAlone]],
   ["a closing that doesn't tell its cash", 400, [untoldCash, ofCards]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
@@ -106,31 +125,20 @@ const ways: readonly Way[] = [
   ["the statement without VAT before all", 60, [withoutVat, invoices, payouts(176.4, 176.4)]],
   ["payouts told to the statement", 60, [ofInvoices, payouts(352.8), invoices]],
   ["a statement that tells a tip too", 60, [invoices, payouts(176.4, 176.4), withTip]],
-];
-
-test("sales by card count once, beside closings as beside invoices", async () => {
-  const desk = await openBookkeeping();
-  onTestFinished(() => desk.books.close());
-  const restart = await desk.books.keep();
-  const found: object[] = [];
-  for (const [name, , steps] of ways) {
-    for (const isApproved of [false, true]) {
-      await restart();
-      for (const bring of steps) {
-        await bring(desk);
-        await answerAll(desk);
-        if (isApproved) await desk.approveAll();
-      }
-      await desk.approveAll();
-      const [vat] = await desk.books.rows<{ due: number }>(
-        `SELECT sum(credit - debit) AS due
-         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-         WHERE account_code LIKE '44571%' AND decision = 'APPROVED'`,
-      );
-      found.push({ name, isApproved, ...vat });
+])("sales by card bear their VAT once: %s", async (_, due, steps) => {
+  for (const isApproved of [false, true]) {
+    await restart();
+    for (const bring of steps) {
+      await bring(desk);
+      await answerAll(desk);
+      if (isApproved) await desk.approveAll();
     }
+    await desk.approveAll();
+    const [vat] = await desk.books.rows<{ due: number }>(
+      `SELECT sum(credit - debit) AS due
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code LIKE '44571%' AND decision = 'APPROVED'`,
+    );
+    expect({ isApproved, ...vat }).toEqual({ isApproved, due });
   }
-  expect(found).toEqual(
-    ways.flatMap(([name, due]) => [false, true].map((isApproved) => ({ name, isApproved, due }))),
-  );
 });
