@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
-import { amount, choice, optional, parse, record, text } from "../core/fields";
+import { amount, amountAboveZero, choice, optional, parse, record, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
@@ -22,6 +22,7 @@ import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { setAsideAnswer } from "../pieces/set-aside";
+import { broughtAlong } from "../qualification/bought-before";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
@@ -35,7 +36,7 @@ import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { todayIso } from "../records/days";
-import { toEuros } from "../records/money";
+import { toCents, toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
 import { correctAmounts } from "./correct-amounts";
 import { countOnce, leaveStatement } from "./count-once";
@@ -273,6 +274,16 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
   qualification_pending: chooseRate,
+  bought_before: async ({ tx }, id, resolution, remember) => {
+    const { action, value } = parse(
+      z.object({ action: choice(["company", "own"]), value: optional(amountAboveZero) }),
+      resolution,
+    );
+    const [piece] = await loadPieces(tx, [id]);
+    const isOwn = action === "own" && piece?.facts.kind === "invoice";
+    const worth = value === undefined ? undefined : toCents(value);
+    await remember(action, isOwn ? { data: broughtAlong(piece.facts, worth) } : {});
+  },
   tva_treatment_undetermined: async ({ tx }, id, resolution, remember) => {
     const told = z.object({ fiscal_categories: z.array(record).min(1) }).safeParse(resolution);
     if (told.success) return remember("told", { data: told.data });

@@ -2,6 +2,7 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import {
   amountAboveZero,
+  boolean,
   choice,
   clearable,
   day,
@@ -11,6 +12,12 @@ import {
   whole,
 } from "../core/fields";
 import { Refusal } from "../core/refusal";
+import {
+  bookBrought,
+  followBrought,
+  isInAccounts,
+  withdrawBrought,
+} from "../entries/brought-equipment";
 import {
   type Asset,
   findAsset,
@@ -27,6 +34,9 @@ import { entityKind, refuseUnknown } from "./kind";
 const life = whole.pipe(z.number().positive("Durée attendue").max(1200, "Durée trop longue"));
 const method = choice(["LINEAR", "DECLINING"]);
 const status = choice(["ACTIVE", "DISPOSED", "FULLY_DEPRECIATED"]);
+const brought = boolean.describe(
+  "Without a paper: the owner had it before and brings it to the company, for what it is worth that day. Ask him",
+);
 
 export const fixedAsset = entityKind({
   createFields: z.object({
@@ -38,6 +48,7 @@ export const fixedAsset = entityKind({
     depreciation_method: optional(method),
     residual_value: optional(positiveAmount),
     source_doc_id: optional(text),
+    brought_along: optional(brought),
     status: optional(status),
     disposal_date: optional(day),
     disposal_amount: optional(positiveAmount),
@@ -51,11 +62,12 @@ export const fixedAsset = entityKind({
     depreciation_method: clearable(method),
     residual_value: clearable(positiveAmount),
     source_doc_id: clearable(text),
+    brought_along: optional(brought),
     status: status.optional(),
     disposal_date: clearable(day),
     disposal_amount: clearable(positiveAmount),
   }),
-  create: async (fields, { tx }) => {
+  create: async ({ brought_along, ...fields }, { tx }) => {
     await check(tx, fields);
     refuseResidual(fields.acquisition_amount, fields.residual_value);
     if (fields.source_doc_id) {
@@ -71,13 +83,16 @@ export const fixedAsset = entityKind({
     await planDepreciation(tx, await findAsset(tx, id));
     await followAddedEquipment(tx, [fields.source_doc_id]);
     if (fields.source_doc_id) await nameLines(tx, [fields.source_doc_id]);
+    else if (brought_along) await bookBrought(tx, id);
+    const isUntold = !fields.source_doc_id && !brought_along;
     const to_check = [
+      ...(isUntold && !(await isInAccounts(tx, id)) ? [missing] : []),
       ...(await remarksOnCharged(tx, fields.source_doc_id)),
       ...(await remarksOnFormerDepreciation(tx, fields.account_code)),
     ];
     return { id, ...(to_check.length > 0 && { to_check }) };
   },
-  patch: async (id, { depreciation_method, residual_value, ...fields }, { tx }) => {
+  patch: async (id, { depreciation_method, residual_value, brought_along, ...fields }, { tx }) => {
     await check(tx, fields);
     const before = await findAsset(tx, id);
     refuseResidual(
@@ -100,6 +115,7 @@ export const fixedAsset = entityKind({
         [id],
       );
     }
+    await followBrought(tx, before, brought_along);
     const after = await findAsset(tx, id);
     if (before.source_doc_id !== after.source_doc_id) {
       await tx.run("UPDATE fixed_asset SET metadata = metadata - 'bill' WHERE id = $1", [id]);
@@ -119,9 +135,13 @@ export const fixedAsset = entityKind({
       );
     }
     await tx.run("DELETE FROM fixed_asset WHERE id = $1", [id]);
+    await withdrawBrought(tx, source_doc_id);
     await followAddedEquipment(tx, [source_doc_id]);
   },
 });
+
+const missing =
+  "Les comptes ne contiennent pas encore cet équipement\u00a0: ajoutez sa facture, ou indiquez que vous l’avez apporté.";
 
 /** Who notes the day on which an asset left has said all: it is gone, or there after all. */
 function followDay(day: Day | null | undefined, { status }: Asset) {

@@ -121,10 +121,13 @@ export async function planDepreciation(tx: Transaction, asset: Asset): Promise<v
   const base = subtract(toCents(asset.acquisition_amount), toCents(asset.residual_value));
   const last = asset.posted.at(-1);
   const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
+  // What founders had before lost its value to themselves.
+  const founding = await tx.first<{ day: Day | null }>("SELECT founding_day() AS day");
+  const first = founding?.day;
   const terms = {
     method: asset.depreciation_method,
     base,
-    acquired: asset.acquisition_date,
+    acquired: first && asset.acquisition_date < first ? first : asset.acquisition_date,
     months: asset.useful_life_months,
     disposed: asset.disposal_date ?? undefined,
   };

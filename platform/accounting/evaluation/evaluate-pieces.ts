@@ -40,12 +40,13 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
 }
 
 async function loadContext(tx: Transaction): Promise<Context> {
-  const moment = await tx.first<{ today: Day; now: string }>(
-    "SELECT current_date AS today, now() AS now",
+  const moment = await tx.first<{ today: Day; now: string; founding: Day | null }>(
+    "SELECT current_date AS today, now() AS now, founding_day() AS founding",
   );
   return {
     today: moment?.today ?? "",
     now: moment?.now ?? "",
+    founding: moment?.founding ?? undefined,
     company: await loadCompany(tx),
     rulesOn: await loadRules(tx),
     assets: await loadAssetRules(tx),

@@ -18,6 +18,7 @@ import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { afterFranchise } from "../qualification/after-franchise";
+import { boughtBeforeQuestions } from "../qualification/bought-before";
 import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
@@ -66,6 +67,8 @@ import { unanswered } from "./unanswered";
 export interface Context extends CompanyRules {
   readonly today: Day;
   readonly now: string;
+  /** The company's first day, where all of its books are here. */
+  readonly founding: Day | undefined;
   readonly rulesOn: RulesOn;
 }
 
@@ -178,10 +181,13 @@ async function bookingQuestions(
   tx: Transaction,
   piece: Piece,
   chargesVat: boolean,
-  { company, assets }: Context,
+  { company, assets, founding }: Context,
 ): Promise<readonly Raised[]> {
   const { facts, qualification } = piece;
   await nameNotedSales(tx, piece, assets);
+  const before = boughtBeforeQuestions(piece, founding, company, assets);
+  // What is asked of its VAT and its price follows from that.
+  if (unanswered(before, piece).length > 0) return before;
   return [
     ...deductibilityQuestions(qualification),
     ...vatQuestions(facts, chargesVat, company?.standardVat),

@@ -78,7 +78,7 @@ test.each([
   expect((await desk.entriesOf(bill)).map(({ lines }) => lines[0])).toContain("2154 900");
 });
 
-test("equipment without its bill is told at the end of the year: the books don't hold its price", async () => {
+test("equipment without its bill is asked about at the end of the year: the books don't hold its price", async () => {
   await buy({});
   await change("CREATE", {
     label: "Camionnette",
@@ -88,6 +88,5 @@ test("equipment without its bill is told at the end of the year: the books don't
     acquisition_amount: 12_000,
   });
   const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
-  const isTold = /Compte 2182 : le registre .* de 12.000,00/.test(JSON.stringify(answer));
-  expect(isTold).toBe(true);
+  expect(JSON.stringify(answer)).toMatch(/12.000,00\u00a0€ d’équipement sont au registre/);
 });

@@ -214,6 +214,22 @@ export const firstMoneyEntry = (day: Day, amount: Cents, soleTrader: boolean): P
   ]),
 });
 
+/** Equipment that the owner had before: the company owes him its worth. */
+export const broughtEntry = (
+  day: Day,
+  parts: readonly Part[],
+  soleTrader: boolean,
+): ProposedEntry => ({
+  type_od: "autre",
+  date_piece: day,
+  libelle: "Équipement apporté",
+  justification: "Équipement que vous aviez déjà, apporté à la société pour sa valeur",
+  lignes: linesOf([
+    ...parts,
+    { account: ownerAccount({ soleTrader }), amount: negate(sumOf(parts)) },
+  ]),
+});
+
 /** VAT of goods that were bought in a franchise: people alone know how much of them is left. */
 export const deductedStockEntry = (day: Day, account: string): ProposedEntry => ({
   type_od: "autre",

@@ -111,6 +111,7 @@ export const pieceQuestions = {
     section: "qualification",
     kind: "hard",
   },
+  bought_before: { title: "Achat d’avant la création", section: "qualification", kind: "hard" },
   tva_treatment_undetermined: {
     title: "Traitement de TVA à préciser",
     section: "qualification",

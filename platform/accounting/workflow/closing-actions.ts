@@ -1,4 +1,5 @@
 import {
+  broughtEntry,
   entriesToComplete,
   paidAfterAllEntry,
   reversalEntry,
@@ -31,6 +32,7 @@ import {
   bankGaps,
   gapExample,
   oddBalances,
+  unbookedEquipment,
   unfollowedEquipment,
 } from "./odd-balances";
 import { firstMoney, yearEndEntries } from "./year-end-entries";
@@ -48,6 +50,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
   };
   const operations = [
     ...equipment(year),
+    ...broughtEquipment(year),
     ...depreciation(year),
     ...yearEndEntries(year),
     ...vatSettlement(year),
@@ -114,6 +117,26 @@ function equipment({ exercise, ended, facts, balances }: Year): Operation[] {
         acquisition_amount: toEuros(first.price),
       },
       issues: () => [{ code: "account_to_check", entity_ids: [], examples }],
+    },
+  ];
+}
+
+function broughtEquipment({ exercise, ended, facts, balances }: Year): Operation[] {
+  const { legal_form, regime } = companyIn(exercise, facts) ?? {};
+  const unbooked = ended ? unbookedEquipment(exercise, balances, facts) : [];
+  if (unbooked.length === 0 || regime?.annual_return === "MICRO") return [];
+  const size = formatAmount(add(...unbooked.map(({ amount }) => amount)));
+  return [
+    {
+      family: "closing.review_checks",
+      subject: "closing.review_checks:brought",
+      title: "Équipement apporté par vous\u00a0?",
+      summary: `${size} d’équipement sont au registre des immobilisations, sans pièce ni écriture. L’aviez-vous déjà avant de l’apporter à la société\u00a0?`,
+      impact:
+        "L’écriture proposée compte ce que la société vous doit en échange. Sinon, ajoutez la facture.",
+      dueDate: exercise.due_date,
+      blocking: true,
+      entry: broughtEntry(exercise.start_date, unbooked, legal_form === "Entrepreneur individuel"),
     },
   ];
 }

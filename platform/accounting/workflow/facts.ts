@@ -183,6 +183,8 @@ export interface WorkFacts {
     readonly account: string;
     readonly amount: number;
     readonly bought: Day;
+    /** No piece tells of it. */
+    readonly paperless?: boolean;
     /** Since then the accounts hold it no more. */
     readonly gone: Day | null;
   }[];

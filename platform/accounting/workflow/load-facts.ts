@@ -64,6 +64,8 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought,
+         NOT EXISTS (
+           SELECT FROM document piece WHERE piece.id = source_doc_id AND counts(piece)) AS paperless,
          CASE WHEN ${isRefunded} THEN disposal_date ELSE (
            SELECT max(doc_date) FROM document
            -- Few pieces are entries by hand, and an index finds them.

@@ -48,9 +48,12 @@ export function oddBalances(
     balances.some(({ account, amount }) => /^(657|675)/.test(account) && amount !== 0) ||
     facts.assets.some(({ gone }) => gone && holds(span, gone))
   );
-  // It comes before the depreciation, as a step of its own.
+  // Both are steps of their own.
   const unfollowed = new Set(
-    unfollowedEquipment(exercise, balances, facts).map(({ account }) => account),
+    [
+      ...unfollowedEquipment(exercise, balances, facts),
+      ...unbookedEquipment(exercise, balances, facts),
+    ].map(({ account }) => account),
   );
   // What was sold leaves the books with the depreciation: until then 757 shows its price alone.
   const leavesLater = facts.matters.some(
@@ -189,6 +192,21 @@ function registerGap(
   }
   return undefined;
 }
+
+/** Recorded without a paper, and in no account: mostly what the owner had before. */
+export const unbookedEquipment = (
+  exercise: PeriodRecord,
+  balances: readonly AccountBalance[],
+  facts: WorkFacts,
+): { readonly account: string; readonly amount: Cents }[] =>
+  balances.flatMap((balance) => {
+    const missing = negate(beyondRegister(balance, exercise, facts));
+    const untold = facts.assets.filter(
+      ({ paperless, account, gone }) => paperless && !gone && sameAccount(account, balance.account),
+    );
+    const amount = Math.min(missing, total(untold.map((asset) => asset.amount))) as Cents;
+    return amount >= LEAST_GAP ? { account: balance.account, amount } : [];
+  });
 
 interface UnfollowedEquipment extends Pick<AccountBalance, "account" | "name"> {
   readonly price: Cents;

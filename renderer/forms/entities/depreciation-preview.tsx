@@ -29,7 +29,13 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
       closingDay: row?.closing_day ?? 31,
       creationDate: row?.creation_date ?? undefined,
     };
-    return depreciationRows(terms(), rules, view());
+    const { date } = terms();
+    const first = row?.founding_day ?? "";
+    return depreciationRows(
+      { ...terms(), date: date && date < first ? first : date },
+      rules,
+      view(),
+    );
   });
   const missing = () => missingTerms(terms());
   const title = () => {

@@ -41,7 +41,9 @@ export const FIXED_ASSET_DEFAULTS_SQL = sql`SELECT
   COALESCE(metadata->'fixed_asset_defaults'->>'depreciation_method',
     '${usualTerms.depreciation_method}') AS depreciation_method,
   COALESCE(metadata->'fixed_asset_defaults'->>'useful_life_months',
-    '${usualTerms.useful_life_months}') AS useful_life_months
+    '${usualTerms.useful_life_months}') AS useful_life_months,
+  -- Who took balances over has it in them.
+  CASE WHEN founding_day() IS NULL THEN 'false' END AS brought_along
   FROM fiscal_settings LIMIT 1`;
 
 export const EXISTING_COMMITMENTS_SQL = sql`SELECT id, type, label, third_party_id,
@@ -59,9 +61,10 @@ interface ClosingRow {
   readonly closing_month: number;
   readonly closing_day: number;
   readonly creation_date: string | null;
+  readonly founding_day: string | null;
 }
 
-/** What decides when the company's exercises end. */
+/** What decides when the company's exercises end, and when its equipment begins to lose value. */
 export const CLOSING_SQL = sql<ClosingRow>`SELECT settings.closing_month, settings.closing_day,
-  company.creation_date::text AS creation_date
+  company.creation_date::text AS creation_date, founding_day()::text AS founding_day
   FROM fiscal_settings settings LEFT JOIN company ON true LIMIT 1`;

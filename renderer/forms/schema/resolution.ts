@@ -131,6 +131,7 @@ const widgets: Readonly<Record<string, FieldWidget>> = {
 /** Further fields that only one of the choices needs. */
 const neededBy: Readonly<Record<string, string>> = {
   "classification_autre:new_type": "reclassify",
+  "bought_before:value": "own",
 };
 
 function mapResolutionField(

@@ -84,7 +84,10 @@ export function answerRequests({ shown, scope, tabs, review, handToParent, askAg
       tabs.openTab(viewTab(asked.name, Object.fromEntries(filters)));
     }),
     listen("tolvo-write-entry", (entry) => showForm("od", { ...entry })),
-    listen("tolvo-record-asset", (asset) => showForm("immobilisations", { ...asset })),
+    // The accounts hold it already.
+    listen("tolvo-record-asset", (asset) =>
+      showForm("immobilisations", { ...asset, brought_along: "false" }),
+    ),
     listen("tolvo-write-invoice", (invoice) => showForm("factures", invoice)),
     listen("tolvo-correct-piece", ({ doc_id, view }) => correctPiece(view, doc_id)),
     listen("tolvo-views-changed", (changed) => {
