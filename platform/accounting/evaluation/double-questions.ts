@@ -5,7 +5,7 @@ import type { CategoryPayment } from "../reconciliation/category-payments";
 import type { ClosingRest } from "../reconciliation/closing-rests";
 import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
-import type { BesideBill, WithheldFees } from "../reconciliation/withheld-fees";
+import type { WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, toCents, total } from "../records/money";
@@ -128,25 +128,7 @@ export function closingRestQuestion(rest: ClosingRest | undefined): Raised[] {
   ];
 }
 
-/** The same, asked by the statement with the last of them, once the bill was approved. */
-export function besideBillQuestion(beside: BesideBill | undefined): Raised[] {
-  if (!beside) return [];
-  return [
-    raise(
-      "charge_counted_twice",
-      `${keptFees(beside)} comptent déjà, et la facture «\u00a0${beside.name}\u00a0», qui reste à payer, compte aussi. La règlent-ils\u00a0?`,
-      {
-        about: beside.fees.map(({ id }) => id),
-        ...choices(
-          { value: "paid", label: "Oui, les compter une fois" },
-          { value: "keep", label: "Non, elle reste à payer" },
-        ),
-      },
-    ),
-  ];
-}
-
-function keptFees({ fees }: Pick<WithheldFees, "fees">): string {
+function keptFees({ fees }: WithheldFees): string {
   const days = fees.map(({ day }) => day);
   const sum = formatAmount(total(fees.map(({ amount }) => amount)));
   const [payer, another] = new Set(fees.map(({ label }) => label.replace(/\s*\S*\d\S*/g, "")));

@@ -41,14 +41,14 @@ import {
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
-import { feesBesideBill } from "../reconciliation/withheld-fees";
+import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import {
-  besideBillQuestion,
   billedPayoutQuestion,
   closingRestQuestion,
+  feesQuestion,
   sameSalesQuestion,
 } from "./double-questions";
 import { doubleQuestions, doubts } from "./doubts";
@@ -170,6 +170,7 @@ async function questionsSince(
     ...(await changedDepositQuestions(tx, piece)),
     ...(await creditedDepositQuestions(tx, piece)),
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
+    ...feesQuestion(await findWithheldFees(tx, piece)),
     ...closingRestQuestion(await findClosingRest(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
     ...sameSalesQuestion(piece, await findSameSales(tx, piece)),
@@ -213,7 +214,6 @@ async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [
       ...(await movementQuestions(tx, id, loans, beside)),
-      ...(beside.length > 0 ? [] : besideBillQuestion(await feesBesideBill(tx, id))),
       ...(await unevenTransfers(tx, id)),
       ...penaltyQuestion(await findPenalties(tx, id)),
     ];

@@ -18,7 +18,6 @@ import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
 import type { PaymentBeside } from "./open-movements";
 import { amountDue } from "./settlement";
-import { answerBesideBill } from "./withheld-fees";
 
 /** Money that counts already as what a piece says that comes later. */
 export interface CategoryPayment extends FreeMovement {
@@ -213,7 +212,7 @@ export async function answerBesidePiece(
   answer: "paid" | "keep",
 ): Promise<void> {
   const [first] = await paymentsBesidePieces(call.tx, statementId);
-  if (!first) return answerBesideBill(call, statementId, answer);
+  if (!first) throw changedMeanwhile("Ce mouvement a");
   const { id, group_id, size, piece_id } = first;
   if (answer === "keep") {
     return remember(call.tx, piece_id, "payment_counted", { answer, about: [id] });

@@ -133,9 +133,9 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
   await takings("10-19", 1000, 18);
   const bill = await desk.bill("10-31", 35);
   await desk.approveAll();
-  const statement = await takings("11-02", 900, 17);
+  await takings("11-02", 900, 17);
   const asked = async () =>
-    (await desk.questionsOf(statement)).filter(({ code }) => code === "charge_counted_twice");
+    (await desk.questionsOf(bill)).filter(({ code }) => code === "fees_withheld");
   expect(await asked()).toMatchObject([{ description: expect.stringContaining("35,00") }]);
   // November's bill is nearly as much, but that fee is October's.
   const next = await desk.bill("11-30", 18);
@@ -143,8 +143,8 @@ test("a payout that comes once its bill was approved unpaid asks whether its fee
     expect.objectContaining({ code: "fees_withheld" }),
   );
   await desk.done("document_action", "RESOLVE_BLOCKING", {
-    document_id: statement,
-    code: "charge_counted_twice",
+    document_id: bill,
+    code: "fees_withheld",
     resolution: { action: "paid" },
   });
   expect(await asked()).toEqual([]);
@@ -162,7 +162,7 @@ test("who has two card services is asked about each bill with the fees of its ow
   const { takings, bill, ...desk } = await openTill();
   const asked = async (id: string) =>
     (await desk.questionsOf(id)).map(({ description }) => description).join(" ");
-  await bill("11-30", 50.7, "Carteo Paiements");
+  const carteo = await bill("11-30", 50.7, "Carteo Paiements");
   await desk.approveAll();
   await takings("11-09", 700, 10.5, "VIREMENT RECU CARTEO PAIEMENTS");
   await takings("11-12", 1000, 15, "VIREMENT RECU LUNE FINANCIAL");
@@ -174,6 +174,6 @@ test("who has two card services is asked about each bill with the fees of its ow
     /^24,00.€ de frais, retenus sur 2 encaissements «.VIREMENT RECU LUNE FINANCIAL.» /,
   );
   await takings("11-23", 680, 10.2, "VIR SEPA CARTEO PAIEMENTS VERST 2311");
-  const last = await takings("11-30", 1100, 16.5, "VIR SEPA CARTEO PAIEMENTS VERST 3011");
-  expect(await asked(last)).toMatch(/50,70.€ de frais, retenus sur 4 encaissements/);
+  await takings("11-30", 1100, 16.5, "VIR SEPA CARTEO PAIEMENTS VERST 3011");
+  expect(await asked(carteo)).toMatch(/50,70.€ de frais, retenus sur 4 encaissements/);
 });

@@ -1,9 +1,6 @@
 import type { Reader, Transaction } from "../core/database";
-import { changedMeanwhile } from "../core/refusal";
-import { isReversed } from "../core/reversed";
-import { inWork, type TiesOf } from "../core/ties";
-import type { ChangeCall } from "../core/tool";
-import { answerSql, remember } from "../pieces/answers";
+import type { TiesOf } from "../core/ties";
+import { answerSql } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
@@ -205,71 +202,21 @@ export async function payByFees(tx: Transaction, bill: string): Promise<void> {
   }
 }
 
-/** A bill that was approved unpaid, with the fees that pay it. */
-export interface BesideBill extends Pick<WithheldFees, "fees"> {
-  readonly bill: string;
-  readonly name: string;
-}
-
-/**
- * The last payout of a month often comes when its bill was approved already. Approved pieces ask nothing, so that
- * the statement does.
- */
-export async function feesBesideBill(
-  tx: Reader,
-  statementId: string,
-): Promise<BesideBill | undefined> {
-  const bills = await tx.all<{ id: string; name: string }>(
-    `SELECT piece.id, concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS name
-     FROM (
-       SELECT min(value_date) AS first, max(value_date) AS last
-       FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
-       JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
-       WHERE document_id = $1 AND txn.amount > 0) AS kept
-     JOIN document piece ON doc_date BETWEEN first - 40 AND last + 40
-       AND bills_fees(piece)
-     JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay > 0
-     LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE ${answerSql("piece", "fees_withheld")} IS NULL
-       AND NOT coalesce(piece.metadata->'skipped_blockings' @> '[{"code": "fees_withheld"}]', false)
-       AND EXISTS (
-         SELECT 1 FROM journal_entry_header header
-         WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
-     ORDER BY doc_date, piece.id`,
-    [statementId],
-  );
-  const pieces = await loadPieces(
-    tx,
-    bills.map(({ id }) => id),
-  );
-  for (const { id, name } of bills) {
-    const piece = pieces.find((one) => one.id === id);
-    const found = piece && (await findWithheldFees(tx, piece));
-    if (found?.fees.at(-1)?.statement === statementId) return { bill: id, name, fees: found.fees };
-  }
-  return undefined;
-}
-
-/** What a statement asked about the fees on it. */
-export async function answerBesideBill(
-  { tx }: ChangeCall,
-  statementId: string,
-  answer: "paid" | "keep",
-): Promise<void> {
-  const beside = await feesBesideBill(tx, statementId);
-  if (!beside) {
-    throw changedMeanwhile("Ce mouvement a");
-  }
-  if (answer === "paid") return payByFees(tx, beside.bill);
-  return remember(tx, beside.bill, "fees_withheld", { answer });
-}
-
-export const feeTies: TiesOf = (changed) => [
-  [
-    changed
-      .in("reconciliation_item")
-      .values("role")
-      .filter((role) => role === "FEE"),
-    `SELECT id FROM document WHERE 'FEE' = ANY ($) AND ${inWork} AND bills_fees(document)`,
-  ],
-];
+/** Also of bills that were approved: the last payout of a month often comes later. */
+export const feeTies: TiesOf = (changed) => {
+  const fees = changed.in("reconciliation_item").rows.filter(({ role }) => role === "FEE");
+  return [
+    [
+      fees.length > 0
+        ? [
+            ...fees.map(({ group_id }) => group_id),
+            ...changed.in("reconciliation_group").values("txn_id"),
+          ]
+        : [],
+      `SELECT document.id FROM bank_transaction txn
+       JOIN document ON doc_date BETWEEN value_date - 40 AND value_date + 62 AND bills_fees(document)
+       WHERE txn.amount > 0 AND txn.id IN (
+         SELECT unnest($::text[]) UNION SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+    ],
+  ];
+};
