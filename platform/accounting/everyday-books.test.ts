@@ -269,6 +269,7 @@ test.each([
       "09_TAXE": 6,
       I1_BASE_HT: 1000,
       I1_TAXE: 200,
+      importations: 200,
       "16_TAXE": 502,
       "19_TAXE": 200, // paid ahead to the joiner
       "20_TAXE": 236,

@@ -42,6 +42,16 @@ export function asksVehicleTax({ form_code, cells, owes_vehicle_tax }: ReturnFac
   return owes_vehicle_tax && line !== undefined && isUnknown(cells, `${line}_TAXE`);
 }
 
+/** Customs tell the tax office what was imported: its bases hold duties and transport too, at the goods' own rate. */
+export const asksImports = ({ cells, imports_told }: ReturnFacts): boolean =>
+  !imports_told && amountIn(cells, "A4_BASE_HT") !== 0;
+
+const importLines = [
+  { cell_ref: "I1_BASE_HT", label: "Ligne I1, base à 20\u00a0%" },
+  { cell_ref: "I2_BASE_HT", label: "Ligne I2, base à 10\u00a0%" },
+  { cell_ref: "I4_BASE_HT", label: "Ligne I4, base à 5,5\u00a0%" },
+];
+
 /** By the form: the profit that bears the reduced rate. */
 const reducedBases: Readonly<Record<string, string | undefined>> = {
   2065: "benefice_15",
@@ -113,6 +123,7 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
     ...(asksVehicleTax(facts)
       ? [{ cell_ref: `${vehicleTaxLines[form_code]}_TAXE`, label: "Taxe sur les véhicules" }]
       : []),
+    ...(asksImports(facts) ? importLines : []),
   ];
   if (ofVat.length > 0) return ofVat;
   if (form_code !== "3514" || !isUnknown(cells, "a_payer") || precedes_books) return [];

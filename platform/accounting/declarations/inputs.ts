@@ -38,6 +38,31 @@ async function unknownCell(tx: Transaction, periodId: string, code: string, ref:
   );
 }
 
+const ofImports = /^I\d_BASE_HT$/;
+
+/** What the tax office's site holds of imports holds as a whole: a rate that nobody told has none there. */
+async function completeImports(
+  tx: Transaction,
+  periodId: string,
+  code: string,
+  inputs: readonly Input[],
+): Promise<void> {
+  const given = inputs.filter(({ cell_ref }) => ofImports.test(cell_ref));
+  if (given.length === 0) return;
+  const told = await tx.all<{ cell_ref: string; amount: number }>(
+    "SELECT cell_ref, amount FROM fiscal_input WHERE period_id = $1 AND form_code = $2",
+    [periodId, code],
+  );
+  const lines = told.filter(({ cell_ref }) => ofImports.test(cell_ref));
+  const isTold =
+    given.some(({ amount }) => amount != null) || lines.some(({ amount }) => amount !== 0);
+  for (const place of [1, 2, 3, 4, 5, 6]) {
+    const cell_ref = `I${place}_BASE_HT`;
+    if (isTold && lines.some((line) => line.cell_ref === cell_ref)) continue;
+    await store(tx, periodId, code, { cell_ref, amount: isTold ? 0 : null });
+  }
+}
+
 /** Keeps what the books can't know; a return that is prepared already follows. */
 export async function saveInputs(
   call: ChangeCall,
@@ -83,6 +108,7 @@ export async function saveInputs(
     else if (cell.kind === "due_day") await tellDueDay(tx, input.amount);
     else await store(tx, periodId, code, input);
   }
+  await completeImports(tx, periodId, code, inputs);
 
   // The annual return is prepared as one, whatever form of it was completed.
   const [group] = await tx.all<{ code: string }>(

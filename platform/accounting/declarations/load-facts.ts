@@ -111,6 +111,8 @@ const columns = {
   income_category: "(SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')",
   foreign_goods: `coalesce(bool_or(fiscal_metadata ->> 'type_operation_tva'
     IN ('acquisition_intracom', 'importation')), false)`,
+  imports_told: `EXISTS (SELECT FROM fiscal_input
+    WHERE period_id = $1 AND form_code = $4 AND cell_ref LIKE 'I_\\_BASE_HT')`,
   taxed_years: `CASE WHEN $4 = '2571' THEN (
     SELECT jsonb_agg(extract(year FROM taxed.end_date)::int ORDER BY back)
     FROM taxed_exercises($1) AS taxed) END`,

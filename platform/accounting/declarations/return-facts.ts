@@ -45,6 +45,8 @@ export interface ReturnFacts {
   readonly income_category: FiscalSettingsRecord["categorie_activite"] | null;
   /** Purchases in the Union and imports, which the yearly VAT return has no line for. */
   readonly foreign_goods: boolean;
+  /** Somebody copied what the tax office's site holds of them. */
+  readonly imports_told: boolean;
   /** A client in another country of the Union was billed without VAT. */
   readonly sold_to_union: boolean;
   /** Years of the exercises that an instalment of corporate tax rests on, the last one first. */

@@ -1,6 +1,6 @@
 import { formatDay, yearBefore } from "../records/days";
 import { monthLabel } from "../records/months";
-import { asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
+import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid";
@@ -14,8 +14,8 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   return [
     untoldCredit(facts, "22"),
     ...franchise(facts, givenBackOn.CA3),
-    amount("A4_BASE_HT") !== 0 &&
-      "Importations\u00a0: comparez la ligne A4 et les lignes I1 à I6 avec ce que le site des impôts a déjà rempli.",
+    asksImports(facts) &&
+      `Importations\u00a0: vos factures en donnent ${euros(amount("A4_BASE_HT"))}, mais ce que le site des impôts a déjà rempli fait foi. Recopiez les bases de ses lignes I1 à I6\u00a0: la TVA due et celle à déduire (lignes 20 et 24) en suivent.`,
     otherCredit(facts, "22"),
     ...vatTakenOver(facts),
     facts.sold_to_union &&

@@ -1,5 +1,6 @@
 -- Values of forms and of those that they draw on, in whole euros. "rule" of a cell, by "kind":
---   accounts, vat  what the entries give, see form_amounts; "percentage": as much of it as another cell tells
+--   accounts, vat  what the entries give, see form_amounts; "beside": with another cell; "percentage": as much of
+--             it as another cell tells
 --   total     sum of "terms" in exact cents: its lines are made to fit it, see form_fitted
 --   cells     sum of "terms" as they are printed, not below "min"
 --   rate      "percent" of the cell "ref", a figure or the name of one of the law; with "after" the rest of
@@ -109,7 +110,12 @@ BEGIN
       WHEN 'text' THEN
         value := NULL;
       WHEN 'accounts', 'vat', 'input' THEN
-        value := (exact ->> cell.key)::numeric * coalesce(
+        value := (exact ->> cell.key)::numeric;
+        IF cell.rule ? 'beside' THEN
+          value := coalesce(value, 0)
+            + coalesce((printed ->> (cell.form_code || ':' || (cell.rule -> 'beside' ->> 'ref')))::numeric, 0);
+        END IF;
+        value := value * coalesce(
           (printed ->> (cell.form_code || ':' || (cell.rule -> 'percentage' ->> 'ref')))::numeric, 100) / 100;
         -- Where all of line 244 (taxes) is CFE, its part 243 shows the same euros: rounded alone, 100.50
         -- would be 101 there, while the line may read 100 to fit its total.

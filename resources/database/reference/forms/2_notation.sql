@@ -6,6 +6,7 @@
 --                       "entries": what each entry brought in all, without what it only moved
 --   D 44566 !x lines    without the deductions of operation x
 --   D 44566 lines of 22A   the percentage of it that another cell tells; all where that one is empty
+--   D 44566 lines with x of 22A   and another cell with them, before its percentage
 --   base 20.00 @dom x   VAT base (tax: the tax) of a rate, of zones, operations ("-": no special
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
 --                       credit notes, "base …" leaves them out, "net …" takes them off
@@ -50,10 +51,10 @@ DECLARE
   head text := split_part(rule, ' ', 1);
   rest text := substr(rule, length(head) + 1);
   shape text := CASE
-    WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?( of \w+)?'
+    WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?( with \w+)?( of \w+)?'
     WHEN head ~ '^(base|tax|net)-?$' THEN '( \d+\.\d\d| -| [@!]?[a-z]\w+| /\d+)*'
     WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
-    WHEN head ~ '^\w+%$' THEN ' \w+( after \w+% \w+)?'
+    WHEN head ~ '^[\w.]+%$' THEN ' \w+( after \w+% \w+)?'
     WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
     WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+| for instalment)?'
     WHEN head = 'instalment' THEN ' (rank|last_tax|former_tax|due|late|excess|ahead|paid|vat|loans|other_debts)'
@@ -140,6 +141,7 @@ BEGIN
     ELSE jsonb_build_object('kind', 'accounts', 'side', left(head, 1),
       'basis', coalesce(
         (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'entries', 'period')), basis),
+      'beside', CASE WHEN rest ~ ' with ' THEN jsonb_build_object('ref', substring(rest FROM ' with (\w+)')) END,
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted,
       'percentage', CASE WHEN rest ~ ' of ' THEN
         jsonb_build_object('ref', substring(rest FROM ' of (\w+)$')) END)

@@ -27,7 +27,8 @@ FROM (VALUES
     'Achats de prestations de services réalisés auprès d’un assujetti non établi en '
     'France (article 283-2 du code général des impôts)',
     'base services_non_etabli_283_2 autoliquidation_283_2'),
-  ('CA3', 60, 'A4', 'Importations (autres que les produits pétroliers)', 'base importation'),
+  ('CA3', 60, 'A4', 'Importations (autres que les produits pétroliers)',
+    '> = I1_BASE_HT + I2_BASE_HT + I3_BASE_HT + I4_BASE_HT + I5_BASE_HT + I6_BASE_HT'),
   ('CA3', 70, 'A5', 'Sorties de régime fiscal suspensif (autres que les produits pétroliers)',
     'base sortie_regime_suspensif'),
   ('CA3', 80, 'B1', 'Mises à la consommation de produits pétroliers', 'base mac_petrole'),
@@ -104,12 +105,6 @@ FROM (VALUES ('BASE_HT', 'base', 0), ('TAXE', 'tax', 1)) AS column_of (column_ty
   ('CA3', 450, '13', 'Anciens taux', '13.00 @france_continentale @dom !mac_petrole'),
   ('CA3', 460, 'P1', 'Produits pétroliers : taux normal 20 %', '20.00 mac_petrole'),
   ('CA3', 470, 'P2', 'Produits pétroliers : taux réduit 13 %', '13.00 mac_petrole'),
-  ('CA3', 480, 'I1', 'Importations : taux normal 20 %', '20.00 importation'),
-  ('CA3', 490, 'I2', 'Importations : taux réduit 10 %', '10.00 importation'),
-  ('CA3', 500, 'I3', 'Importations : taux réduit 8,5 %', '8.50 importation'),
-  ('CA3', 510, 'I4', 'Importations : taux réduit 5,5 %', '5.50 importation'),
-  ('CA3', 520, 'I5', 'Importations : taux réduit 2,1 %', '2.10 importation'),
-  ('CA3', 530, 'I6', 'Importations : taux réduit 1,05 %', '1.05 importation'),
   ('CA12', 110, '5A', 'Taux normal 20 %', '20.00 - monaco'),
   ('CA12', 120, '5B', 'Taux normal 20 % sur les produits pétroliers', '20.00 mac_petrole'),
   ('CA12', 130, '06', 'Taux réduit 5,5 %', '5.50 - monaco'),
@@ -132,6 +127,25 @@ FROM (VALUES ('BASE_HT', 'base', 0), ('TAXE', 'tax', 1)) AS column_of (column_ty
   ('CA12', 250, '13', 'Autres opérations imposables',
     'sous_traitance_btp dechets_recuperation telecom_autoliq quotas_ges retenue_auteur')
 ) AS line (form, place, box, label, lines);
+
+-- The tax office fills these in from what customs told it, and its figures hold: the tax follows from what somebody
+-- copies from there, and so does what is deducted.
+INSERT INTO printed_cell
+SELECT 'CA3', place + shift, 2, 'Importations : ' || label, column_type, box || '_' || column_type,
+  CASE column_type WHEN 'TAXE' THEN '> ' || rate || '% ' || box || '_BASE_HT' ELSE 'base ' || rate || ' importation' END
+FROM (VALUES ('BASE_HT', 0), ('TAXE', 1)) AS column_of (column_type, shift),
+(VALUES
+  (480, 'I1', 'taux normal 20 %', '20.00'),
+  (490, 'I2', 'taux réduit 10 %', '10.00'),
+  (500, 'I3', 'taux réduit 8,5 %', '8.50'),
+  (510, 'I4', 'taux réduit 5,5 %', '5.50'),
+  (520, 'I5', 'taux réduit 2,1 %', '2.10'),
+  (530, 'I6', 'taux réduit 1,05 %', '1.05')
+) AS line (place, box, label, rate);
+INSERT INTO printed_cell VALUES
+  ('CA3', 901, 1, 'TVA sur importations, d’après les comptes', 'EDI', 'importations', 'tax importation'),
+  ('CA3', 902, 1, 'Ce que le site des impôts y change', 'EDI', 'importations_ecart',
+    '= 24_TAXE - importations');
 
 -- One line of the yearly return holds all special rates.
 INSERT INTO printed_cell
@@ -167,7 +181,7 @@ FROM (VALUES
   ('CA3', 580, '18', 'Dont TVA sur opérations à destination de Monaco', 'tax monaco'),
   ('CA3', 610, '19', 'Biens constituant des immobilisations', 'D 44562 !deduction_omise lines of 22A'),
   ('CA3', 620, '20', 'Autres biens et services',
-    'D 4456 !44562 !44567 !44568 !deduction_omise lines of 22A'),
+    'D 4456 !44562 !44567 !44568 !deduction_omise lines with importations_ecart of 22A'),
   ('CA3', 630, '21', 'Autre TVA à déduire', 'tax- /4452 /4457 /4456'),
   ('CA3', 640, '22', 'Report du crédit apparaissant ligne 27 de la précédente déclaration',
     '> < 27_TAXE CA12:51_TAXE opening 44567'),
@@ -175,7 +189,7 @@ FROM (VALUES
   ('CA3', 670, '23', 'Total TVA déductible (lignes 19 à 2C)',
     '= 19_TAXE + 20_TAXE + 21_TAXE + 22_TAXE + 2C_TAXE'),
   ('CA3', 680, '24', 'Dont TVA déductible sur importations hors produits pétroliers',
-    'tax importation'),
+    '> = I1_TAXE + I2_TAXE + I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE'),
   ('CA3', 690, '2E', 'Dont TVA déductible sur les produits pétroliers', 'tax mac_petrole'),
   ('CA3', 760, '25', 'Crédit de TVA (ligne 23 – ligne 16)', '= 23_TAXE - 16_TAXE min 0'),
   ('CA3', 770, '26', 'Remboursement de crédit de TVA demandé sur formulaire n° 3519', '?'),

@@ -1,0 +1,67 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+
+test("what the tax office holds of imports takes the place of their invoices, in all lines that follow", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await desk.invoice({
+    accounting_category: "petit_materiel",
+    montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: 20 }] },
+  });
+  await desk.invoice({
+    accounting_category: "achat_marchandises",
+    montants: { ttc: 1200, has_taxes: false, montant_non_taxable: 1200 },
+    sender: { nom: "Thés de Hangzhou", country_code: "CN" },
+    fiscal_categories: [{ category_type: "type_operation_tva", value: "importation" }],
+  });
+  const waiting = await desk.books.rows<{ id: string }>(
+    `SELECT id FROM document WHERE blocking_reasons @> '[{"code": "no_match"}]'`,
+  );
+  for (const { id } of waiting) await desk.skipPayment(id);
+  await desk.approveAll();
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-03-01`],
+  );
+  const given = { period_id: period?.id, form_code: "CA3" };
+  const boxes = async () =>
+    (
+      await desk.books.rows<{ box: string }>(
+        `SELECT cell_ref || ' ' || amount AS box FROM form_cell_values($1, 'CA3')
+         WHERE amount <> 0 AND cell_ref ~ '^(A4|I.|16|20|24|25)_' ORDER BY cell_ref`,
+        [period?.id],
+      )
+    ).map(({ box }) => box.replace("_TAXE", "").replace("_BASE_HT", " HT"));
+  expect(await boxes()).toEqual([
+    "16 240",
+    "20 440",
+    "24 240",
+    "25 200",
+    "A4 HT 1200",
+    "I1 HT 1200",
+    "I1 240",
+  ]);
+  const asked = await desk.done("fiscal_action", "PREPARE", given);
+  expect(String(asked.to_check)).toMatch(/Importations.*1.200.*fait foi/);
+  expect(asked.to_tell).toContainEqual(expect.objectContaining({ cell_ref: "I4_BASE_HT" }));
+
+  // Duties and transport belong to its base, and tea has a rate of its own.
+  const tell = (amount: number | null) =>
+    desk.done("fiscal_action", "UPSERT_INPUTS", {
+      ...given,
+      inputs: [{ cell_ref: "I4_BASE_HT", amount }],
+    });
+  const answer = await tell(1300);
+  expect(String(answer.to_check)).not.toContain("Importations");
+  expect(await boxes()).toEqual([
+    "16 72",
+    "20 272",
+    "24 72",
+    "25 200",
+    "A4 HT 1300",
+    "I4 HT 1300",
+    "I4 72",
+  ]);
+  await tell(null);
+  expect(await boxes()).toContain("I1 HT 1200");
+});
