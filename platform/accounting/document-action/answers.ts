@@ -15,7 +15,7 @@ import { reverseDepreciation } from "../made-records/outdated-equipment";
 import { newAccount, openAccount } from "../made-records/statement-account";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
-import { forget, remember as rememberAnswer, subjectOf } from "../pieces/answers";
+import { forget, remember as rememberAnswer, subjectOf, toldApart } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
 import { isCompany, loadCompany } from "../pieces/company-facts";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
@@ -392,6 +392,12 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   accounting_validation_rejected: "elsewhere",
 };
 
+/** They ask about the next likely one after a no, which still holds then. */
+const oneByOne: ReadonlySet<PieceBlockingCode> = new Set([
+  "duplicate_suspect",
+  "number_used_twice",
+]);
+
 /** Carries out the answer to an open question. */
 export async function answerQuestion(
   call: ChangeCall,
@@ -416,8 +422,10 @@ export async function answerQuestion(
   if (action && offered && !offered.some(({ value }) => value === action)) {
     throw new Refusal("Cette réponse n’est pas, ou n’est plus, proposée.");
   }
+  const [piece] = oneByOne.has(asked) ? await loadPieces(tx, [id]) : [];
+  const others = piece && toldApart(piece, asked);
   await answerer(call, id, resolution ?? {}, (answer, { data } = {}) =>
-    rememberAnswer(tx, id, asked, { answer, about, data }),
+    rememberAnswer(tx, id, asked, { answer, about, others, data }),
   );
 }
 

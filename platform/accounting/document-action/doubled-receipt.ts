@@ -1,6 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { ChangeCall } from "../core/tool";
-import { findTwin } from "../evaluation/twins";
+import { findTwins } from "../evaluation/twins";
 import { loadPieces } from "../pieces/load";
 import { settleOutside } from "../reconciliation/settle-piece";
 import { toEuros } from "../records/money";
@@ -24,7 +24,7 @@ const passPayments = (tx: Transaction, from: string, to: string) =>
 export async function settleAsReceipt(call: ChangeCall, id: string): Promise<void> {
   const { tx } = call;
   const [receipt] = await loadPieces(tx, [id]);
-  const twin = receipt && (await findTwin(tx, receipt));
+  const [twin] = receipt ? await findTwins(tx, receipt) : [];
   if (twin) await passPayments(tx, id, twin.id);
   if (receipt?.facts.kind !== "invoice" || !receipt.facts.total) return;
   const { settlementChannel, total, date } = receipt.facts;

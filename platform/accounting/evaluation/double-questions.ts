@@ -15,7 +15,8 @@ import type { Twin } from "./twins";
 const keep = { value: "keep", label: "Garder les deux" };
 const reject = { value: "reject", label: "Écarter celle-ci" };
 
-export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefined): Raised[] {
+export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin[]): Raised[] {
+  const [twin] = twins;
   if (!twin) return [];
   const isOtherKind = twin.nature !== nature && twin.date !== null;
   // The day alone may be that of two tickets.
@@ -24,9 +25,11 @@ export function duplicateQuestion({ nature, facts }: Piece, twin: Twin | undefin
     twin.namedAs ||
     facts.kind === "tax_notice" ||
     (facts.kind === "invoice" && facts.number !== undefined);
+  const alike = twins.flatMap((one) => (one.nature === nature ? one.id : []));
   return [
     raise("duplicate_suspect", isOtherKind ? besideReceipt(facts, twin) : likeness(facts, twin), {
-      about: [twin.id],
+      // Who bought the same several times in a day says so once.
+      about: twin.nature === nature ? alike : [twin.id],
       details: { context: { other_document_id: twin.id } },
       ...(isLikely ? choices(reject, keep) : choices(keep, reject)),
     }),

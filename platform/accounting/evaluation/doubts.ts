@@ -21,7 +21,7 @@ import {
 } from "./double-questions";
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
-import { findOtherTotal, findTwin } from "./twins";
+import { findOtherTotal, findTwins } from "./twins";
 import { unanswered } from "./unanswered";
 
 /** What a piece may tell that the books hold already. */
@@ -29,7 +29,7 @@ type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([
-  ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwin(tx, piece))],
+  ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwins(tx, piece))],
   ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
   ["bills_listed", async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))],
   [

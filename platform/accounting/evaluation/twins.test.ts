@@ -338,6 +338,33 @@ test("who kept both pieces isn't asked again by the first one once the second is
   expect(await codesOf(first)).not.toContain("duplicate_suspect");
 });
 
+test("a receipt that isn't the nearest invoice's is compared with the next one", async () => {
+  const bills = [
+    await desk.bring("FACTURE_FOURNISSEUR", bill("02-09", 69, "S-1")),
+    await desk.bring("FACTURE_FOURNISSEUR", bill("02-16", 69, "S-2")),
+  ];
+  const receipt = await desk.bring("FRAIS", ticket("02-12", 69));
+  const asked = async () => (await desk.questionsOf(receipt))[0]?.details?.context;
+  expect(await asked()).toEqual({ other_document_id: bills[0] });
+  await answer(receipt, "duplicate_suspect", "keep");
+  expect(await asked()).toEqual({ other_document_id: bills[1] });
+  await answer(receipt, "duplicate_suspect", "reject");
+  // Its answers hold whatever else changes.
+  for (const id of bills) await desk.correct(id, { description: "Cafés" });
+  expect(await desk.stageOf(receipt)).toBe("rejected");
+});
+
+test("who bought the same several times in a day says so once", async () => {
+  for (const _ of "ab") await desk.bring("FRAIS", ticket("02-20", 71));
+  const [second] = await desk.books.rows<{ id: string }>(
+    `SELECT id FROM document WHERE amount = 71 AND blocking_reasons @> '[{"code": "duplicate_suspect"}]'`,
+  );
+  await answer(second?.id ?? "", "duplicate_suspect", "keep");
+  const third = await desk.bring("FRAIS", ticket("02-20", 71));
+  await answer(third, "duplicate_suspect", "keep");
+  expect(await codesOf(third)).not.toContain("duplicate_suspect");
+});
+
 test("a copy that was put aside stays there when the purchase itself is taken back", async () => {
   const data = () => ticket("12-04", 78);
   const first = await desk.bring("FRAIS", data());

@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
+import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { isFine } from "../records/fines";
@@ -71,14 +72,26 @@ const isReminder = `EXISTS (
       IS NOT DISTINCT FROM lower(own.extract_json->>'periode_imposition'))`;
 
 /**
- * What the books hold that says the same. Of one party and amount it has the same number or day: two numbers that
+ * What the books hold that says the same, the likeliest first, less what somebody told apart from it. A piece that
+ * was put aside stays so while what it was put aside for is among them.
+ */
+export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
+  const apart = toldApart(piece, "duplicate_suspect");
+  const twins = (await findAlike(tx, piece)).filter(({ id }) => !apart.includes(id));
+  const { answer, about } = piece.answers.duplicate_suspect ?? {};
+  const same = answer === "reject" ? twins.filter(({ id }) => about?.includes(id)) : [];
+  return same.length > 0 ? same : twins;
+}
+
+/**
+ * Of one party and amount it has the same number or day: two numbers that
  * differ tell two pieces of a kind apart, but tills number their receipts in their own way. Of an employee it is the
  * payslip of the same month.
  */
-export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefined> {
+async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const { id, thirdPartyId, facts } = piece;
   const find = (condition: string, ...values: readonly unknown[]) =>
-    tx.first<Twin>(
+    tx.all<Twin>(
       `SELECT other.id, other.nature, other.doc_date AS date,
          CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
        FROM document other JOIN document mine ON mine.id = $1
@@ -86,17 +99,17 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
        WHERE other.id <> mine.id AND other.nature = ANY ($2) AND (${condition})
          AND counts(other) AND stands_before(other, mine)
        ORDER BY other.third_party_id IS DISTINCT FROM $3, abs(other.doc_date - mine.doc_date),
-         other.created_at LIMIT 1`,
+         other.created_at`,
       [id, comparable(piece), thirdPartyId, ...values],
     );
   const isOfParty = "other.third_party_id IS NOT DISTINCT FROM $3";
   switch (facts.kind) {
     case "invoice": {
-      if (!facts.total) return undefined;
+      if (!facts.total) return [];
       const theirs = plainNumber("other.metadata->>'invoice_number'");
       const mine = plainNumber("$5");
       const told = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
-      const twin = await find(
+      const twins = await find(
         `${hasSameAmount("other", "mine")} AND (
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
              OR other.doc_date = $6 AND (
@@ -107,22 +120,23 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
          OR ${isFineOf("$4")}`,
         ...told,
       );
-      if (twin || !thirdPartyId) return twin;
+      if (!thirdPartyId) return twins;
       const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
         otherNames,
         [id, alike],
       );
-      return (
-        signed.find(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })) ??
-        tx.first<Twin>(inFormerBooks, [thirdPartyId, ...told])
-      );
+      return [
+        ...twins,
+        ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
+        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, ...told])),
+      ];
     }
     case "payslip": {
-      if (!thirdPartyId || !facts.date) return undefined;
+      if (!thirdPartyId || !facts.date) return [];
       const month = facts.date.slice(0, 7);
-      const twin = await find(`${isOfParty} AND to_char(other.doc_date, 'YYYY-MM') = $4`, month);
-      if (twin || facts.gross === 0) return twin;
-      return tx.first<Twin>(inFormerWages, [month, toEuros(facts.gross)]);
+      const twins = await find(`${isOfParty} AND to_char(other.doc_date, 'YYYY-MM') = $4`, month);
+      if (twins.length > 0 || facts.gross === 0) return twins;
+      return tx.all<Twin>(inFormerWages, [month, toEuros(facts.gross)]);
     }
     case "tax_notice":
       return find(
@@ -133,7 +147,7 @@ export async function findTwin(tx: Reader, piece: Piece): Promise<Twin | undefin
         facts.tax ?? "",
       );
     default:
-      return undefined;
+      return [];
   }
 }
 
@@ -153,10 +167,8 @@ const otherNames = `
  * An older invoice of the same party, year and number with another total: one of them was misread, or the
  * supplier corrected it. Tills begin anew with their numbers each day.
  */
-export async function findOtherTotal(
-  tx: Reader,
-  { id, nature, thirdPartyId, facts }: Piece,
-): Promise<string | undefined> {
+export async function findOtherTotal(tx: Reader, piece: Piece): Promise<string | undefined> {
+  const { id, nature, thirdPartyId, facts } = piece;
   if (facts.kind !== "invoice" || facts.variant === "expense" || !thirdPartyId) return undefined;
   const found = await tx.first<{ id: string }>(
     `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
@@ -164,9 +176,9 @@ export async function findOtherTotal(
        AND ${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
        AND counts(other)
-       AND stands_before(other, mine)
+       AND stands_before(other, mine) AND other.id <> ALL ($5)
      ORDER BY other.created_at LIMIT 1`,
-    [id, thirdPartyId, nature, facts.number ?? ""],
+    [id, thirdPartyId, nature, facts.number ?? "", toldApart(piece, "number_used_twice")],
   );
   return found?.id;
 }

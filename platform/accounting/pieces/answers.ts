@@ -5,7 +5,7 @@ import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
 import { chargesFrenchVat, countryOf } from "../records/third-parties";
 import { amountOf } from "./columns";
-import type { Answer, AnswerCode, Answers, Data, Facts, InvoiceFacts, Party } from "./facts";
+import type { Answer, AnswerCode, Answers, Data, Facts, InvoiceFacts, Party, Piece } from "./facts";
 
 /** As the metadata of a piece keep them; former versions kept the bare answer. */
 export type StoredAnswers = Readonly<Partial<Record<AnswerCode, Answer | string>>>;
@@ -142,6 +142,15 @@ export function covers(
   asked: readonly string[] | undefined,
 ): boolean {
   return !about || (asked ?? []).every((one) => about.includes(one) || others.includes(one));
+}
+
+/** What somebody was asked about by this question, and said to be none of it. */
+export function toldApart(
+  { answers }: Pick<Piece, "answers">,
+  code: AnswerCode,
+): readonly string[] {
+  const { answer, about = [], others = [] } = answers[code] ?? {};
+  return answer === "keep" ? [...others, ...about] : others;
 }
 
 const ofLine = "line: ";

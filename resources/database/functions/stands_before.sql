@@ -7,7 +7,8 @@ CREATE FUNCTION stands_before(other document, mine document) RETURNS boolean LAN
       OR mine.stage = 'rejected')
     AND NOT EXISTS (
       SELECT FROM (
-        SELECT key AS code, value->'about' AS about FROM jsonb_each(other.metadata->'answers')
+        SELECT key AS code, coalesce(value->'about', '[]') || coalesce(value->'others', '[]') AS about
+        FROM jsonb_each(other.metadata->'answers')
         UNION ALL
         SELECT one->>'code', one->'about' FROM jsonb_array_elements(other.metadata->'skipped_blockings') AS one) AS told
       WHERE about ? mine.id AND NOT (code = 'number_used_twice' AND other.amount = mine.amount))
