@@ -87,6 +87,23 @@ test.each([
   },
 );
 
+test("a late deposit is asked about while the cash that paid its invoice waits for approval", async () => {
+  const invoice = await bring("FACTURE", "CLIENT", "06-10", 1000);
+  await desk.skipPayment(invoice);
+  await desk.approve(invoice);
+  const lignes = [{ type: "CASH", amount: 960, date: `${desk.year}-06-20` }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: invoice, lignes });
+  const deposit = await bring("ACOMPTE", "CLIENT", "05-10", 200);
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: deposit,
+    code: "advance_to_deduct",
+    resolution: { action: `deduct ${invoice}` },
+  });
+  await pay("05", deposit, 240);
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 512: 240, 530: 960, 706: -1000, 44571: -200 });
+});
+
 test("an invoice without the late deposit stays as it was approved", async () => {
   const invoice = await bring("FACTURE", "CLIENT", "06-10", 2750);
   await desk.skipPayment(invoice);

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isReversible } from "../entries/reverse";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
@@ -34,7 +35,9 @@ export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Ra
   const amount = read.total;
   const invoices = await tx.all<{ id: string; name: string; amount: number }>(
     `SELECT id, concat_ws(' ', 'la facture', metadata->>'invoice_number') AS name, amount
-     FROM document WHERE third_party_id = $1 AND nature = $2 AND stage = 'done' AND doc_date >= $3
+     FROM document WHERE third_party_id = $1 AND nature = $2 AND counts(document) AND doc_date >= $3
+       -- A payment in cash may still wait.
+       AND EXISTS (SELECT FROM journal_entry_header header WHERE source_doc_id = document.id AND ${isReversible})
        AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $4, false)
      ORDER BY doc_date, id LIMIT ${mostInvoices}`,
     [thirdPartyId, read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR", read.date, id],
