@@ -161,6 +161,12 @@ const rows: readonly Row[] = [
   ["an invoice under two names", bill(), bill({ sender: { nom: "AU BON CLOU SAS" } }), purchase],
   ["an invoice, and its reminder", bill(), bill({ date_facture: "04-12" }), purchase],
   [
+    "a receipt and its invoice, and the reminder",
+    together(receipt(), bill()),
+    bill({ date_facture: "04-12" }),
+    purchase,
+  ],
+  [
     "a month's tickets, and the invoice that lists them",
     together(
       receipt({ date_frais: "03-05", montants: taxed(300) }),

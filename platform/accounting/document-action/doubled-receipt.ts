@@ -33,5 +33,9 @@ export async function settleAsReceipt(call: ChangeCall, id: string): Promise<voi
   const paid = await tx.first("SELECT 1 FROM v_doc_payment WHERE doc_id = $1", [twin.id]);
   if (paid) return;
   const payment = { type, amount: toEuros(total), date };
-  await settleOutside(call, twin.id, payment, "Mode de règlement indiqué sur le reçu");
+  const told = await settleOutside(call, twin.id, payment, "Mode de règlement indiqué sur le reçu");
+  await tx.run(
+    "UPDATE reconciliation_group SET metadata = metadata || jsonb_build_object('of_receipt', $2::jsonb) WHERE id = $1",
+    [told.group_id, { id, channel: settlementChannel }],
+  );
 }

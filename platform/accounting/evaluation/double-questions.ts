@@ -25,16 +25,25 @@ export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin
     twin.namedAs ||
     facts.kind === "tax_notice" ||
     (facts.kind === "invoice" && facts.number !== undefined);
-  const alike = twins.flatMap((one) => (one.nature === nature ? one.id : []));
+  const { aside } = twin;
+  // Who bought the same several times in a day says so once.
+  const together = twins.filter((one) =>
+    aside || twin.nature === nature
+      ? one.aside === aside && one.nature === twin.nature
+      : one === twin,
+  );
+  const told = isOtherKind ? besideReceipt(facts, twin) : likeness(facts, twin);
   return [
-    raise("duplicate_suspect", isOtherKind ? besideReceipt(facts, twin) : likeness(facts, twin), {
-      // Who bought the same several times in a day says so once.
-      about: twin.nature === nature ? alike : [twin.id],
+    raise("duplicate_suspect", aside ? besideAside(twin) : told, {
+      about: [...together.map(({ id }) => id), ...(aside ? [aside] : [])],
       details: { context: { other_document_id: twin.id } },
       ...(isLikely ? choices(reject, keep) : choices(keep, reject)),
     }),
   ];
 }
+
+const besideAside = ({ date }: Twin) =>
+  `Une pièce du ${formatDay(date ?? "")}, du même montant, a déjà été écartée comme doublon. Celle-ci en est-elle un aussi\u00a0?`;
 
 function besideReceipt({ kind }: Facts, { nature, date, namedAs }: Twin): string {
   const name = namedAs ? ` de «\u00a0${namedAs}\u00a0»` : "";

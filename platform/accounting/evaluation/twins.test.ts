@@ -308,6 +308,16 @@ test("a receipt that is put aside tells how its invoice was paid, and the purcha
   ]);
 });
 
+test("who says that the bank paid a receipt which was put aside says so of its invoice", async () => {
+  const invoice = await desk.bring("FACTURE_FOURNISSEUR", bill("06-18", 73, "H-3"));
+  const receipt = await desk.bring("FRAIS", ticket("06-17", 73));
+  await answer(receipt, "duplicate_suspect", "reject");
+  expect(await codesOf(invoice)).toEqual(["accounting_validation_pending"]);
+  await desk.correct(receipt, { settlement_channel: "bank" });
+  expect(await desk.stageOf(receipt)).toBe("rejected");
+  expect(await codesOf(invoice)).toContain("no_match");
+});
+
 test.each([
   ["waits", "03", 67],
   ["was approved", "04", 68],
@@ -352,6 +362,34 @@ test("a receipt that isn't the nearest invoice's is compared with the next one",
   // Its answers hold whatever else changes.
   for (const id of bills) await desk.correct(id, { description: "Cafés" });
   expect(await desk.stageOf(receipt)).toBe("rejected");
+});
+
+test("the reminder of a list that was put aside asks about the tickets that count for it", async () => {
+  const tickets = [
+    await desk.bring("FRAIS", ticket("01-05", 410)),
+    await desk.bring("FRAIS", ticket("01-12", 305)),
+  ];
+  const list = await desk.bring("FACTURE_FOURNISSEUR", bill("01-31", 715, "T-1"));
+  await answer(list, "bills_listed", "reject");
+  const reminder = await desk.bring("FACTURE_FOURNISSEUR", bill("04-02", 715, "T-1"));
+  const [asked] = await desk.questionsOf(reminder);
+  expect(asked?.about).toEqual(expect.arrayContaining(tickets));
+  expect(asked?.description).toContain("a déjà été écartée comme doublon");
+  await answer(reminder, "duplicate_suspect", "reject");
+  await desk.correct(tickets[0] ?? "", { description: "Cafés" });
+  expect(await desk.stageOf(reminder)).toBe("rejected");
+});
+
+test("three papers of one purchase count once, and each answer holds", async () => {
+  const receipt = await desk.bring("FRAIS", ticket("03-25", 72));
+  const reminder = await desk.bring("FACTURE_FOURNISSEUR", bill("04-26", 72, "T-2"));
+  const invoice = await desk.bring("FACTURE_FOURNISSEUR", bill("03-26", 72, "T-2"));
+  await answer(receipt, "duplicate_suspect", "reject");
+  await answer(invoice, "duplicate_suspect", "reject");
+  // Its invoice counts no more: it asks about the one that counts for it.
+  await answer(receipt, "duplicate_suspect", "reject");
+  const stages = await Promise.all([receipt, reminder, invoice].map(desk.stageOf));
+  expect(stages).toEqual(["rejected", "posted", "rejected"]);
 });
 
 test("who bought the same several times in a day says so once", async () => {

@@ -20,6 +20,8 @@ export interface Twin {
   readonly date: Day | null;
   /** Set where the paper names somebody else. */
   readonly namedAs?: string | null;
+  /** It counts for this one, which says the same and was put aside. */
+  readonly aside?: string;
 }
 
 /** A purchase may come with its invoice and with a receipt. */
@@ -84,9 +86,8 @@ export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin
 }
 
 /**
- * Of one party and amount it has the same number or day: two numbers that
- * differ tell two pieces of a kind apart, but tills number their receipts in their own way. Of an employee it is the
- * payslip of the same month.
+ * Of one party and amount it has the same number or day: two numbers that differ tell two pieces of a kind apart, but
+ * tills number their receipts in their own way. Of an employee it is the payslip of the same month.
  */
 async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const { id, thirdPartyId, facts } = piece;
@@ -125,8 +126,10 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
         otherNames,
         [id, alike],
       );
+      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...told]);
       return [
         ...twins,
+        ...standing.filter((one) => !twins.some((twin) => twin.id === one.id)),
         ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
         ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, ...told])),
       ];
@@ -150,6 +153,24 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
       return [];
   }
 }
+
+/**
+ * A bill that its receipts count for, or that came twice, was put aside: its reminder says the same as they do. Of
+ * two pieces of a kind their own numbers and days tell more than such a third one.
+ */
+const countedFor = `
+  SELECT counted.id, counted.nature, other.doc_date AS date, other.id AS aside
+  FROM document other JOIN document mine ON mine.id = $1
+  CROSS JOIN jsonb_each(other.metadata->'answers') AS told (code, answer)
+  JOIN document counted ON counted.id IN (SELECT jsonb_array_elements_text(answer->'about'))
+  WHERE other.third_party_id = $3 AND ${hasSameAmount("other", "mine")} AND other.nature = ANY ($2)
+    AND other.stage = 'rejected' AND answer->>'answer' = 'reject'
+    AND counts(counted) AND mine.id NOT IN (other.id, counted.id)
+    AND (${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$5")}, '')
+      OR other.nature <> mine.nature AND counted.nature <> mine.nature
+        AND abs(other.doc_date - $6::date) <= ${daysApart})
+    AND (stands_before(counted, mine) OR stands_before(other, mine))
+  ORDER BY abs(other.doc_date - $6::date), counted.created_at`;
 
 /** "Maison Outillo" on the receipt is "OUTILLO DISTRIBUTION SAS" on its invoice: names are compared by their words. */
 const otherNames = `
@@ -231,8 +252,8 @@ const doublesOf = (ids: string) => `SELECT id FROM document
       '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
     AND blocking_reasons IS NOT NULL`;
 
-function countsAgain(change: RowChange): boolean {
-  return change.op === "update" && isEnded(change.before.stage) && !isEnded(change.after.stage);
+function endsOrReturns(change: RowChange): boolean {
+  return change.op === "update" && isEnded(change.before.stage) !== isEnded(change.after.stage);
 }
 
 export const twinTies: TiesOf = (changed) => [
@@ -250,9 +271,9 @@ export const twinTies: TiesOf = (changed) => [
     `SELECT id FROM document WHERE ${inWork} AND (amount::text = ANY ($) OR original_amount::text = ANY ($)
        OR ${plainNumber("metadata->>'invoice_number'")} = ANY ($))`,
   ],
-  // What was put aside may come back after its double was read.
+  // What was put aside may come back after its double was read, or lead to what counts for it.
   [
-    changed.in("document").where(countsAgain).ids,
+    changed.in("document").where(endsOrReturns).ids,
     `SELECT document.id FROM document JOIN document former ON ${hasSameAmount("document", "former")}
      WHERE former.id = ANY ($) AND ${inWork}`,
   ],

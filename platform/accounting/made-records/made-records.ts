@@ -15,6 +15,7 @@ import { deductLateDeposits } from "./late-deposits";
 import { followPurchases } from "./purchased-equipment";
 import { followSales } from "./sold-equipment";
 import { clearAccounts, followAccounts } from "./statement-account";
+import { followReceipts } from "./told-by-receipt";
 
 /**
  * What was made from a reading follows when that is corrected, as long as nothing else rests on it and nobody
@@ -102,6 +103,7 @@ export async function clearLeftovers(
     await followBills(tx, changes),
     await followPurchases(tx, await billsIn(tx, changes)),
     await followCreditNotes(tx, changes),
+    await followReceipts(tx, changes),
   ];
   return hasFollowed.includes(true) || cleared.some((count) => count > 0);
 }
