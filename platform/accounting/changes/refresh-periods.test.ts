@@ -37,6 +37,25 @@ test("a piece from the future asks nothing any more once its day has come", asyn
   await books.close();
 });
 
+test("what waited at an update is asked what the new version asks", async () => {
+  const { books, invoice, questionsOf, skipPayment } = await openBookkeeping();
+  await books.done("set_database", { dsn: books.address });
+  const asked = async (piece: string) => (await questionsOf(piece)).map(({ code }) => code);
+  await skipPayment(await invoice({ numero_facture: "F-7" }));
+  const copy = await invoice({ numero_facture: "F-7" });
+  const former = { code: "accounting_validation_pending", kind: "hard" };
+  await books.prepare("UPDATE document SET blocking_reasons = $2, stage = 'posted' WHERE id = $1", [
+    copy,
+    JSON.stringify([former]),
+  ]);
+  await books.done("set_database", { dsn: books.address });
+  expect(await asked(copy)).toEqual(["accounting_validation_pending"]);
+  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
+  await books.done("set_database", { dsn: books.address });
+  expect(await asked(copy)).toEqual(["duplicate_suspect"]);
+  await books.close();
+});
+
 test("returns that a clock ahead made late are so no more once it is right", async () => {
   const { books } = await openBookkeeping();
   const coming = "SELECT DISTINCT status FROM fiscal_obligation WHERE due_date >= current_date";

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
+import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
@@ -46,6 +47,20 @@ const askSinceFranchise = changes({
   },
 });
 
+/** What waits for its approval since an update is asked what this one would ask. */
+const examineOpenPieces = changes({
+  label: "Pièces en attente revues",
+  params: z.object({}),
+  run: async (_, { tx }) =>
+    evaluatePieces(
+      tx,
+      (await tx.all<{ id: string }>(`SELECT id FROM document WHERE ${inWork}`)).map(({ id }) => id),
+    ),
+});
+
+/** In SQL: of the schema, which changes with nearly every update. */
+const version = "to_jsonb(obj_description('schema_migrations'::regclass))";
+
 /** Years that were filed or closed got the settings of then: what is due for them follows. */
 const planSettledYears = changes({
   label: "Échéances des exercices déposés revues",
@@ -68,8 +83,14 @@ export async function refreshPeriods(company: Company): Promise<void> {
     );
     await endSimplifiedVat(tx);
     await evaluatePeriods(tx);
-    return tx.first<{ is_over: boolean; has_arrived: boolean; found: readonly string[] }>(
+    return tx.first<{
+      is_over: boolean;
+      has_arrived: boolean;
+      is_updated: boolean;
+      found: readonly string[];
+    }>(
       `SELECT max(end_date) FILTER (WHERE start_date <= current_date) < current_date AS is_over, EXISTS (${arrived}) AS has_arrived,
+         EXISTS (SELECT FROM fiscal_settings WHERE metadata->'examined_by' IS DISTINCT FROM ${version}) AS is_updated,
          ARRAY(SELECT jsonb_object_keys(metadata) FROM fiscal_settings) AS found
        FROM period WHERE type = 'EXERCICE'`,
     );
@@ -79,6 +100,14 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
   if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
   if (last?.found.includes("franchise_left")) await runByItself(company, askSinceFranchise);
+  if (last?.is_updated) {
+    await runByItself(company, examineOpenPieces);
+    await company.database.write((tx) =>
+      tx.run(
+        `UPDATE fiscal_settings SET metadata = metadata || jsonb_build_object('examined_by', ${version})`,
+      ),
+    );
+  }
 }
 
 /** A change that nobody asked for stands in the history all the same. */
