@@ -9,7 +9,8 @@ const invoice = {
     has_taxes: "true",
     detail_ht: [{ montant_ht: "1000", taux_tva: 20 }],
   },
-  sender: { nom: "Atelier", note: "libre" },
+  // Its sign would turn round what a question says after the name.
+  sender: { nom: "Atelier\u202e", note: "libre" },
   receiver: { nom: 42 },
 };
 

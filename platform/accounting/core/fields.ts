@@ -23,9 +23,15 @@ function fromText(read: (text: string) => unknown) {
     typeof value === "string" && value.trim() ? read(value.trim()) : value;
 }
 
+/** Signs that turn round whatever is written after them, such as the rest of a question. */
+const turning = /[\u202a-\u202e\u2066-\u2069]/g;
+
 /** A trimmed text that is not empty; ids are texts too. */
 export const text = z.preprocess(
-  (value) => (typeof value === "number" || typeof value === "boolean" ? String(value) : value),
+  (value) => {
+    if (typeof value === "string") return value.replace(turning, "");
+    return typeof value === "number" || typeof value === "boolean" ? String(value) : value;
+  },
   z.string(orRequired("Texte attendu")).trim().min(1, required),
 );
 

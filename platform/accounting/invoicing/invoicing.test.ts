@@ -133,6 +133,11 @@ test("French VAT for a company abroad is told before its invoice is sent", async
   expect(to_check).toContainEqual(expect.stringContaining("à l’étranger"));
 });
 
+test("letters that the paper lacks are told before its invoice is sent", async () => {
+  const { to_check } = await write("CREATE", { buyer_name: "北京 Łódź", numbering_prefix: "EU" });
+  expect(to_check).toContainEqual(expect.stringContaining("à la place de 北 京\u00a0:"));
+});
+
 test("a builder who works for another one leaves him the VAT, and says so", async () => {
   const builder = {
     buyer_name: "Bâti Sud",

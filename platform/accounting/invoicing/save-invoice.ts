@@ -9,6 +9,7 @@ import type { Data } from "../pieces/facts";
 import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
+import { unprintableIn } from "../printing/print";
 import { addDays, type Day } from "../records/days";
 import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import {
@@ -127,6 +128,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     relative_path: saved.relative_path,
     to_check: [
       ...lackingOn(invoice),
+      ...(await unprintableOn(invoice)),
       ...(known || sequence.number > 1 ? [] : await otherNumbers(tx, sequence, saved.id)),
     ],
   };
@@ -154,6 +156,22 @@ function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInv
     ...(seller.iban || is_paid
       ? []
       : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
+  ];
+}
+
+/** Names in letters that the paper lacks. */
+async function unprintableOn({ buyer, lines, notes }: SalesInvoice): Promise<string[]> {
+  const texts = [
+    buyer.name,
+    buyer.street,
+    buyer.city,
+    notes,
+    ...lines.map((one) => one.description),
+  ];
+  const letters = await unprintableIn(texts.join(""));
+  if (letters.length === 0) return [];
+  return [
+    `La facture imprime «\u00a0?\u00a0» à la place de ${letters.slice(0, 10).join(" ")}\u00a0: écrivez ces mots en lettres latines.`,
   ];
 }
 

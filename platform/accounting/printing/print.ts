@@ -16,6 +16,21 @@ interface Ink {
   readonly grey?: number;
 }
 
+async function openPaper() {
+  const { PDFDocument } = await import("@cantoo/pdf-lib");
+  const pdf = await PDFDocument.create();
+  pdf.registerFontkit(await import("@cantoo/fontkit"));
+  return { pdf, regular: await Typeface.embedIn(pdf, "Regular") };
+}
+
+/** Letters that no paper can show. */
+export async function unprintableIn(text: string): Promise<readonly string[]> {
+  // Most texts need no look at the typeface.
+  return /[\u0250-\u1fff\u2070-\uffff]/.test(text)
+    ? (await openPaper()).regular.missingIn(text)
+    : [];
+}
+
 /**
  * Lays a document out on A4 pages, as many as it takes. The law wants accounts kept for ten years:
  * PDF/A can still be read then, and lets an invoice hold its electronic half.
@@ -24,10 +39,8 @@ export async function print(
   document: PrintedDocument,
   electronicInvoice?: string,
 ): Promise<Uint8Array> {
-  const { PDFDocument, embedFacturX, rgb } = await import("@cantoo/pdf-lib");
-  const pdf = await PDFDocument.create();
-  pdf.registerFontkit(await import("@cantoo/fontkit"));
-  const regular = await Typeface.embedIn(pdf, "Regular");
+  const { embedFacturX, rgb } = await import("@cantoo/pdf-lib");
+  const { pdf, regular } = await openPaper();
   const bold = await Typeface.embedIn(pdf, "Bold");
   const press = new Press(pdf, regular, bold, (grey) => rgb(grey, grey, grey));
   for (const part of document.parts) {

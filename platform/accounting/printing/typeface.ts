@@ -34,6 +34,11 @@ export class Typeface {
     return printable(text, (letter) => this.letters.has(letter.codePointAt(0) ?? 0));
   }
 
+  /** Letters that would be printed as "?". */
+  missingIn(text: string): readonly string[] {
+    return [...new Set(text)].filter((letter) => letter !== "?" && this.printable(letter) === "?");
+  }
+
   widthOf(text: string, size: number): number {
     let width = 0;
     for (const letter of text) {
