@@ -58,12 +58,14 @@ export async function openTwiceTold() {
   /** Answers what is asked, as somebody who knows that both are one; `kept` is what he still takes for two. */
   async function settle({ explain }: Twice, kept?: BlockingCode) {
     const asked = new Set<string>();
-    const next = async () =>
-      (await questions()).find(({ id, question }) => !asked.has(id + question.code));
+    // The next likely one may be asked about by the same question.
+    const keyOf = ({ id, question: { code, about } }: { id: string; question: Blocking }) =>
+      [id, code, ...(about ?? [])].join(" ");
+    const next = async () => (await questions()).find((one) => !asked.has(keyOf(one)));
     for (let found = await next(); found; found = await next()) {
       const { id, question } = found;
       const { code, resolution_schema } = question;
-      asked.add(id + code);
+      asked.add(keyOf(found));
       if (isDoubt(question)) {
         const choice = resolution_schema?.choices?.find(
           ({ value }) => (value === "keep") === (code === kept),
