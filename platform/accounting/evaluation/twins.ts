@@ -109,7 +109,7 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
       if (!facts.total) return [];
       const theirs = plainNumber("other.metadata->>'invoice_number'");
       const mine = plainNumber("$5");
-      const told = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
+      const [price, ...named] = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
       const twins = await find(
         `${hasSameAmount("other", "mine")} AND (
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
@@ -119,19 +119,20 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
            -- Shops have a name over their door, and another one in the register.
            OR other.doc_date = $6 AND ${isWithin(theirs, mine, 4)})
          OR ${isFineOf("$4")}`,
-        ...told,
+        price,
+        ...named,
       );
       if (!thirdPartyId) return twins;
       const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
         otherNames,
         [id, alike],
       );
-      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...told]);
+      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...named]);
       return [
         ...twins,
         ...standing.filter((one) => !twins.some((twin) => twin.id === one.id)),
         ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
-        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, ...told])),
+        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, price, ...named])),
       ];
     }
     case "payslip": {
@@ -166,11 +167,11 @@ const countedFor = `
   WHERE other.third_party_id = $3 AND ${hasSameAmount("other", "mine")} AND other.nature = ANY ($2)
     AND other.stage = 'rejected' AND answer->>'answer' = 'reject'
     AND counts(counted) AND mine.id NOT IN (other.id, counted.id)
-    AND (${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$5")}, '')
+    AND (${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
       OR other.nature <> mine.nature AND counted.nature <> mine.nature
-        AND abs(other.doc_date - $6::date) <= ${daysApart})
+        AND abs(other.doc_date - $5::date) <= ${daysApart})
     AND (stands_before(counted, mine) OR stands_before(other, mine))
-  ORDER BY abs(other.doc_date - $6::date), counted.created_at`;
+  ORDER BY abs(other.doc_date - $5::date), counted.created_at`;
 
 /** "Maison Outillo" on the receipt is "OUTILLO DISTRIBUTION SAS" on its invoice: names are compared by their words. */
 const otherNames = `
