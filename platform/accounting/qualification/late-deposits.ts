@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { isReversible } from "../entries/reverse";
+import { isReversed } from "../core/reversed";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
@@ -37,7 +37,8 @@ export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Ra
     `SELECT id, concat_ws(' ', 'la facture', metadata->>'invoice_number') AS name, amount
      FROM document WHERE third_party_id = $1 AND nature = $2 AND counts(document) AND doc_date >= $3
        -- A payment in cash may still wait.
-       AND EXISTS (SELECT FROM journal_entry_header header WHERE source_doc_id = document.id AND ${isReversible})
+       AND EXISTS (SELECT FROM journal_entry_header header WHERE source_doc_id = document.id
+         AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
        AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $4, false)
      ORDER BY doc_date, id LIMIT ${mostInvoices}`,
     [thirdPartyId, read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR", read.date, id],
