@@ -30,7 +30,7 @@ import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
 import { withVatInside } from "../qualification/untaxed-sales";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
-import { payByRest } from "../reconciliation/closing-rests";
+import { payByRests } from "../reconciliation/closing-rests";
 import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import { payByFees } from "../reconciliation/withheld-fees";
@@ -176,7 +176,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   bills_listed: keepOrReject("Doublon"),
   fees_withheld: async ({ tx }, id, resolution, remember) => {
     if (chosen(resolution, ["paid", "keep"]) === "keep") return remember("keep");
-    await payByRest(tx, id);
+    await payByRests(tx, id);
     await payByFees(tx, id);
   },
   list_booked: (call, id, resolution, remember) =>

@@ -2,13 +2,13 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
-import type { ClosingRest } from "../reconciliation/closing-rests";
+import type { KeptRests } from "../reconciliation/closing-rests";
 import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
 import type { WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
-import { abs, add, formatAmount, toCents, total } from "../records/money";
+import { abs, add, formatAmount, total } from "../records/money";
 import type { BookedList } from "./listed-bills";
 import type { Twin } from "./twins";
 
@@ -127,15 +127,21 @@ export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
   ];
 }
 
-/** Both would stay open for good: the rest of the closing, and the bill. */
-export function closingRestQuestion(rest: ClosingRest | undefined): Raised[] {
-  if (!rest) return [];
-  const left = formatAmount(toCents(rest.amount));
+const listed = new Intl.ListFormat("fr");
+
+/** Both would stay open for good: the rest of the closings, and the bill. */
+export function closingRestsQuestion(kept: KeptRests | undefined): Raised[] {
+  if (!kept) return [];
+  const { rests, fees } = kept;
+  const sumOf = (all: readonly { readonly amount: number }[]) =>
+    formatAmount(total(all.map(({ amount }) => amount)));
+  const names = new Set(rests.map(({ name }) => `«\u00a0${name}\u00a0»`));
+  const told = fees.length > 0 ? `, et ${sumOf(fees)} comptent déjà en frais` : "";
   return [
     raise(
       "fees_withheld",
-      `${left} restent dus sur «\u00a0${rest.name}\u00a0». S’agit-il des frais de cette facture\u00a0?`,
-      { about: [rest.closing], ...isPaidByFees },
+      `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`,
+      { about: rests.map(({ closing }) => closing), ...isPaidByFees },
     ),
   ];
 }

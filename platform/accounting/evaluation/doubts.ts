@@ -3,7 +3,7 @@ import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
-import { findClosingRest } from "../reconciliation/closing-rests";
+import { findClosingRests } from "../reconciliation/closing-rests";
 import { findSameSales } from "../reconciliation/same-sales";
 import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
@@ -12,7 +12,7 @@ import {
   billedPayoutQuestion,
   bookedListQuestion,
   categoryPaymentQuestion,
-  closingRestQuestion,
+  closingRestsQuestion,
   duplicateQuestion,
   feesQuestion,
   listQuestion,
@@ -36,7 +36,7 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
     "fees_withheld",
     async (tx, piece) => [
       ...feesQuestion(await findWithheldFees(tx, piece)),
-      ...closingRestQuestion(await findClosingRest(tx, piece)),
+      ...closingRestsQuestion(await findClosingRests(tx, piece)),
     ],
   ],
   ["list_booked", async (tx, piece) => bookedListQuestion(piece, await findBookedList(tx, piece))],

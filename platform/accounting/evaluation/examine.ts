@@ -31,7 +31,7 @@ import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
-import { findClosingRest } from "../reconciliation/closing-rests";
+import { findClosingRests } from "../reconciliation/closing-rests";
 import { movementQuestions } from "../reconciliation/open-movements";
 import { findSameSales, isStillTold } from "../reconciliation/same-sales";
 import {
@@ -47,7 +47,7 @@ import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import {
   billedPayoutQuestion,
-  closingRestQuestion,
+  closingRestsQuestion,
   feesQuestion,
   sameSalesQuestion,
 } from "./double-questions";
@@ -171,7 +171,7 @@ async function questionsSince(
     ...(await creditedDepositQuestions(tx, piece)),
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
     ...feesQuestion(await findWithheldFees(tx, piece)),
-    ...closingRestQuestion(await findClosingRest(tx, piece)),
+    ...closingRestsQuestion(await findClosingRests(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
     ...sameSalesQuestion(piece, await findSameSales(tx, piece)),
   ];

@@ -121,3 +121,79 @@ test("a bill of another sum, or one that stays to pay, isn't asked about", async
   await shop.approveAll();
   expect(await shop.asked(bill)).toEqual([]);
 });
+
+test.each<[string, fees: readonly number[], string]>([
+  ["as rests", [0, 0], "240,00 € restent dus sur « V-1 » et « V-2 ». S’agit-il"],
+  [
+    "once as a fee",
+    [0, 144],
+    "96,00 € restent dus sur « V-1 », et 144,00 € comptent déjà en frais. S’agit-il",
+  ],
+])(
+  "a marketplace's monthly bill is paid by what two payouts kept, told %s",
+  async (_, fees, asked) => {
+    const shop = await openShop();
+    const sold = [480, 765.5];
+    const kept = [96, 144];
+    for (const [index, ttc] of sold.entries()) {
+      const closing = await shop.bring("FACTURE_CLIENT", {
+        numero_facture: `V-${index + 1}`,
+        date_facture: `${shop.year}-10-${index === 0 ? 15 : 31}`,
+        settlement_channel: "bank",
+        accounting_category: "vente_marchandises",
+        montants: taxed(ttc / 1.2),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Clients de passage" },
+      });
+      const paid = ttc - (kept[index] ?? 0);
+      const on = `${shop.year}-${index === 0 ? "10-18" : "11-03"}`;
+      const statement = await shop.bring("RELEVE_BANCAIRE", {
+        iban: "FR7630006000011234567890189",
+        operations: [
+          {
+            type: "MOUVEMENT",
+            date_operation: on,
+            libelle: "VIR KIOSQUO VENTES",
+            sens: "CREDIT",
+            montant: paid,
+          },
+        ],
+      });
+      const [txn] = await shop.books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [statement],
+      );
+      const fee = fees[index] ?? 0;
+      const items = [
+        { role: "PAYMENT", document_id: closing, amount_eur: paid + fee },
+        ...(fee ? [{ role: "FEE", amount_eur: fee }] : []),
+      ];
+      await shop.done("reconciliation_action", "CREATE_GROUP", {
+        txn_id: txn?.id,
+        items,
+        justification: "Relevé",
+      });
+    }
+    const bill = await shop.invoice({
+      date_facture: `${shop.year}-10-31`,
+      description: "Commissions d'octobre",
+      accounting_category: "honoraires",
+      sender: { nom: "Kiosquo SAS" },
+      montants: taxed(200),
+    });
+    expect(await shop.asked(bill)).toEqual([expect.stringContaining(asked)]);
+    await shop.answer(bill, "paid");
+    await shop.approveAll();
+    const open = await shop.books.rows(
+      "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE left_to_pay <> 0",
+    );
+    // The web shop's own sales.
+    expect(open).toEqual([{ left: 960 }]);
+    const booked = await shop.books.rows(
+      `SELECT sum(debit - credit) FILTER (WHERE account_code = '44566') AS vat,
+       coalesce(sum(debit - credit) FILTER (WHERE account_code = '627'), 0) AS fees
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id WHERE decision = 'APPROVED'`,
+    );
+    expect(booked).toEqual([{ vat: 40, fees: 0 }]);
+  },
+);

@@ -2,72 +2,96 @@ import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { subtract, toCents, toEuros } from "../records/money";
+import { forPayer } from "../records/closings";
+import { subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
-import { isUsualFee } from "../records/takings";
+import { isUsualFee, type ToldMeans } from "../records/takings";
 import { loadSettlementState } from "./settlement";
-import { findWithheldFees } from "./withheld-fees";
+import {
+  billedFees,
+  feesAround,
+  findWithheldFees,
+  monthOf,
+  spendFees,
+  type WithheldFee,
+  wordsOf,
+} from "./withheld-fees";
 
-/** What payouts left of a closing: to the cent what a bill of fees asks for. */
-export interface ClosingRest {
+/** What a payout left of a closing. */
+interface ClosingRest extends WithheldFee {
   readonly closing: string;
   readonly name: string;
-  readonly amount: number;
-  /** Its part of the last payout. */
-  readonly item: string;
-  readonly group_id: string;
+}
+
+/** What payouts kept, in all to the cent what a bill of fees asks for. */
+export interface KeptRests {
+  readonly rests: readonly ClosingRest[];
+  /** Where somebody told a part of it as a fee already. */
+  readonly fees: readonly WithheldFee[];
 }
 
 /** Nobody pays it any more: the service kept it, and may bill it under another name than it pays by. */
-export async function findClosingRest(tx: Reader, piece: Piece): Promise<ClosingRest | undefined> {
-  const { id, facts } = piece;
+export async function findClosingRests(tx: Reader, piece: Piece): Promise<KeptRests | undefined> {
+  const { facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "purchase" || facts.variant === "credit_note") {
     return undefined;
   }
-  const rests = await tx.all<ClosingRest & { readonly sold: number; readonly label: string }>(
+  const found = await restsAround(tx, piece.id);
+  const thirdParty = facts.sender?.name;
+  const rests = found.flatMap(({ sold, means, ...rest }) => {
+    const { open } = forPayer(rest.label, { open: toCents(rest.amount), means });
+    const isKept = isUsualFee(open, toCents(sold)) || namedBy(rest.label, { thirdParty });
+    return open > 0 && isKept ? [{ ...rest, amount: toEuros(open) }] : [];
+  });
+  if (rests.length === 0 || !facts.date) return undefined;
+  const { due, settled, candidates } = await loadSettlementState(tx, piece);
+  const left = subtract(due, settled);
+  if (left <= 0 || candidates.length > 0) return undefined;
+  const payers = new Set(rests.map(({ label }) => wordsOf(label)));
+  const fees = (await feesAround(tx, facts.date)).filter(({ label }) => payers.has(wordsOf(label)));
+  const whole = rests.find(({ amount }) => toCents(amount) === left);
+  const inOrder = (one: WithheldFee, other: WithheldFee) => one.day.localeCompare(other.day);
+  const kept = [...rests, ...fees].toSorted(inOrder);
+  const run = new Set(whole ? [whole] : billedFees(kept, left, monthOf(facts.date)));
+  const own = rests.filter((one) => run.has(one)).toSorted(inOrder);
+  if (own.length === 0 || (await findWithheldFees(tx, piece))) return undefined;
+  return { rests: own, fees: fees.filter((one) => run.has(one)) };
+}
+
+/** Each with the last payout that it was left by; the nearest closing first. */
+const restsAround = (tx: Reader, bill: string) =>
+  tx.all<ClosingRest & { readonly sold: number; readonly means: ToldMeans }>(
     `SELECT closing.id AS closing, coalesce(closing.metadata->>'invoice_number', party.name) AS name,
-       left_to_pay AS amount, closing.amount AS sold, payout.*
+       left_to_pay AS amount, closing.amount AS sold, closing_means(closing) AS means, payout.*
      FROM document bill JOIN document closing ON closing.nature = 'FACTURE_CLIENT' AND counts(closing)
        AND closing.doc_date BETWEEN bill.doc_date - 45 AND bill.doc_date + 10
      JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = closing.id AND left_to_pay > 0
      CROSS JOIN LATERAL (
-       SELECT item.id AS item, group_id, label
+       SELECT item.id, group_id, value_date AS day, label, txn.document_id AS statement
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        JOIN bank_transaction txn ON txn.id = txn_id AND txn.amount > 0
        WHERE doc_id = closing.id ORDER BY value_date DESC, txn.id LIMIT 1) AS payout
      WHERE bill.id = $1 AND bills_fees(bill)
      ORDER BY abs(closing.doc_date - bill.doc_date), closing.id`,
-    [id],
+    [bill],
   );
-  if (rests.length === 0) return undefined;
-  const { due, settled, candidates } = await loadSettlementState(tx, piece);
-  const thirdParty = facts.sender?.name;
-  const found = rests.find(
-    ({ amount, sold, label }) =>
-      toCents(amount) === subtract(due, settled) &&
-      (isUsualFee(toCents(amount), toCents(sold)) || namedBy(label, { thirdParty })),
-  );
-  const isPaidOtherwise = candidates.length > 0 || (found && (await findWithheldFees(tx, piece)));
-  return isPaidOtherwise ? undefined : found;
-}
 
-/** The last payout then was for all that was left, less the bill. */
-export async function payByRest(tx: Transaction, bill: string): Promise<void> {
+/** Each payout then was for all that was left, less its part of the bill. */
+export async function payByRests(tx: Transaction, bill: string): Promise<void> {
   const [piece] = await loadPieces(tx, [bill]);
-  const rest = piece && (await findClosingRest(tx, piece));
-  if (!rest) return;
-  const amount = toEuros(toCents(rest.amount));
-  await tx.run("UPDATE reconciliation_item SET amount = amount + $2 WHERE id = $1", [
-    rest.item,
-    amount,
-  ]);
-  await tx.run(
-    `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
-     SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, '{"is_fee": true}'
-     FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
-    [rest.group_id, bill, amount],
-  );
+  const found = piece && (await findClosingRests(tx, piece));
+  if (!found) return;
+  for (const { id, group_id, amount } of found.rests) {
+    await tx.run("UPDATE reconciliation_item SET amount = amount + $2 WHERE id = $1", [id, amount]);
+    await tx.run(
+      `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
+       SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, '{"is_fee": true}'
+       FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
+      [group_id, bill, amount],
+    );
+  }
+  await spendFees(tx, bill, found.fees, total(found.fees.map(({ amount }) => amount)));
 }
 
 /** Also of bills that were approved: the last payout often comes later. */

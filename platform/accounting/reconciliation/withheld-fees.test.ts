@@ -128,6 +128,24 @@ test("a bill of fees that were kept from card takings is paid by them, and count
   ]);
 });
 
+test("a month's bill is paid by the payouts of its weeks, the last of which reaches into the next month", async () => {
+  const { takings, bill, codes, ...desk } = await openTill();
+  await takings("10-12", 1000, 15);
+  await takings("10-19", 1100, 16.5);
+  await takings("10-26", 900, 13.5);
+  await takings("11-02", 1000, 15);
+  const fees = await bill("10-31", 57.3);
+  expect(await codes(fees)).toEqual(["fees_withheld"]);
+  const paid = { document_id: fees, code: "fees_withheld", resolution: { action: "paid" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", paid);
+  const left = await desk.books.rows(
+    `SELECT left_to_pay AS bill, (SELECT sum(amount) FROM reconciliation_item WHERE role = 'FEE') AS fees
+     FROM v_open_doc_balance WHERE id = $1`,
+    [fees],
+  );
+  expect(left).toEqual([{ bill: 0, fees: -2.7 }]);
+});
+
 test("a payout that comes once its bill was approved unpaid asks whether its fee pays it", async () => {
   const { takings, ...desk } = await openTill();
   await takings("10-19", 1000, 18);

@@ -40,7 +40,7 @@ export interface WithheldFees {
 }
 
 /** Payouts may come some days after the takings, and bills before the last of them. */
-const feesAround = (tx: Reader, billed: Day) =>
+export const feesAround = (tx: Reader, billed: Day) =>
   tx.all<WithheldFee>(
     `SELECT item.id, group_id, abs(item.amount) AS amount, day, label, document_id AS statement
      FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
@@ -51,7 +51,10 @@ const feesAround = (tx: Reader, billed: Day) =>
   );
 
 /** Bills come when their month ends, or in the first days of the next one. */
-const monthOf = (billed: Day): Day => startOfMonth(addDays(billed, -10));
+export const monthOf = (billed: Day): Day => startOfMonth(addDays(billed, -10));
+
+/** Who paid, as the bank words it. */
+export const wordsOf = (label: string) => plainName(label).replace(/\d+/g, "").trim();
 
 /**
  * Which fees a bill tells once more. Weekly payouts of October come on the 12th, 19th and 26th, and on
@@ -62,9 +65,8 @@ export function billedFees(
   billed: Cents,
   month: Day,
 ): readonly WithheldFee[] {
-  const wordsOf = ({ label }: WithheldFee) => plainName(label).replace(/\d+/g, "").trim();
   // Who has two card services gets their payouts in turns.
-  const series = [...groupBy(fees, wordsOf).values(), fees];
+  const series = [...groupBy(fees, ({ label }) => wordsOf(label)).values(), fees];
   const runs = series.flatMap((one) => one.map((_, start) => runOf(one.slice(start), billed)));
   const away = (run: readonly WithheldFee[]) =>
     Math.abs(daysBetween(month, run[0]?.day ?? "")) +
@@ -133,15 +135,21 @@ async function feesOfOthers(
   return taken;
 }
 
-/** Some services bill a subscription or a rounding besides. */
+/** Some services bill a subscription or a rounding besides, and a week's payout may be for two months. */
 function nearlyBilled(
   fees: readonly WithheldFee[],
   billed: Cents,
   month: Day,
 ): readonly WithheldFee[] {
   const own = fees.filter(({ day }) => startOfMonth(day) === month);
-  const sum = total(own.map(({ amount }) => amount));
-  return Math.abs(subtract(sum, billed)) <= 0.15 * billed ? own : [];
+  const next = fees.find(
+    ({ day }) => day > endOfMonth(month) && day <= addDays(endOfMonth(month), 7),
+  );
+  const runs = next ? [own, [...own, next], [...own.slice(1), next]] : [own];
+  const gap = (run: readonly WithheldFee[]) =>
+    Math.abs(subtract(total(run.map(({ amount }) => amount)), billed));
+  const [nearest = []] = runs.toSorted((one, other) => gap(one) - gap(other));
+  return gap(nearest) <= 0.15 * billed ? nearest : [];
 }
 
 /**
@@ -180,8 +188,18 @@ export async function payByFees(tx: Transaction, bill: string): Promise<void> {
   const found = piece && (await findWithheldFees(tx, piece));
   if (!found) return;
   const { due, settled } = await loadSettlementState(tx, piece);
-  let left = subtract(due, settled);
-  for (const { id, group_id, amount } of found.fees) {
+  await spendFees(tx, bill, found.fees, subtract(due, settled));
+}
+
+/** They pay as much of a bill as is left of it. */
+export async function spendFees(
+  tx: Transaction,
+  bill: string,
+  fees: readonly Pick<WithheldFee, "id" | "group_id" | "amount">[],
+  open: Cents,
+): Promise<void> {
+  let left = open;
+  for (const { id, group_id, amount } of fees) {
     const part = Math.min(left, toCents(amount)) as Cents;
     if (part === 0) return;
     left = subtract(left, part);

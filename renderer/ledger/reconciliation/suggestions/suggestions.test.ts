@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type Payer, unknownPayer } from "../../../../platform/accounting/records/takings";
 import { counterpartKinds } from "../counterparts";
-import type { OpenMovement } from "../reconciliation-sql";
+import type { OpenMovement, PayablePiece } from "../reconciliation-sql";
 import { restOf } from "../settlement-lines";
 import { movement, piece } from "../testing/rent";
 import { closingsBeside, suggestionsFor } from "./suggestions";
@@ -262,6 +262,25 @@ test("a platform keeps what it bills, however much that is", () => {
       .flatMap(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
   expect(kept("Resa Vacances")).toEqual(["stays 500,00", "bill 83,00"]);
   expect(kept("Imprimerie Colbert")).toEqual([]);
+});
+
+test("a marketplace's monthly bill is paid in parts, by what each of its payouts kept", () => {
+  const sales = (id: string, open: number) =>
+    piece(id, { open, date: id, sign: 1, party: "Clients de passage" });
+  const bill = (open: number) => piece("bill", { open, party: "Kiosquo SAS", date: "2026-02-28" });
+  const billed = [{ name: "Kiosquo SAS", share: 0.193 }];
+  const payer = { ...unknownPayer, billers: ["Kiosquo SAS"], billed };
+  const paid = (day: string, amount: number, pieces: readonly PayablePiece[]) =>
+    suggestionsFor(
+      { pieces, payer },
+      { ...movement, operation_date: day, amount, label: "VIR KIOSQUO VENTES" },
+    )[0]?.lines.map((line) => `${line.choice} ${line.amount}`);
+  const [first, second] = [sales("2026-02-15", 480), sales("2026-02-28", 765.5)];
+  expect(paid("2026-02-18", 384, [first, bill(240)])).toEqual(["2026-02-15 480,00", "bill 96,00"]);
+  expect(paid("2026-03-03", 621.5, [second, bill(144)])).toEqual([
+    "2026-02-28 765,50",
+    "bill 144,00",
+  ]);
 });
 
 test("a deposit of cheques may be sales to several clients, which nobody names", () => {
