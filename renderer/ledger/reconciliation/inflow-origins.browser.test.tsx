@@ -25,7 +25,8 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
     ["Choisir des fichiers", "Ajouter"],
   ],
   ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],
-  ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Choisir des fichiers"]],
+  // Last month's invoice, that was paid already.
+  ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Ajouter", "Choisir des fichiers"]],
 ])("an invoice is never the only way for %s, told as %s", async (label, told, closings, ways) => {
   const onTake = vi.fn();
   show(() => (
@@ -34,6 +35,7 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
         movement={{ ...movement, label }}
         payer={{ ...unknownPayer, told }}
         closings={closings}
+        paidBefore={told === "other" ? [closing] : []}
         vatRate={20}
         lastInvoices={{ usual: null, of_month: null }}
         onTake={onTake}

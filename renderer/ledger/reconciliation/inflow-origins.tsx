@@ -17,6 +17,8 @@ export function InflowOrigins(props: {
   readonly payer: Payer | undefined;
   /** Open closings that it may be a part of, one way for each till or platform; "above" where they are proposed. */
   readonly closings: readonly Suggestion[] | "above" | undefined;
+  /** Invoices of this customer that were paid some weeks ago, and hardly once more. */
+  readonly paidBefore: readonly Suggestion[];
   /** One that is there, and asks something before it can be paid. */
   readonly unfinishedClosing?: string | undefined;
   readonly vatRate: number | undefined;
@@ -40,17 +42,23 @@ export function InflowOrigins(props: {
     dialog.close();
     announce("tolvo-attach-files", {});
   }
+  const Found = (found: { readonly text: string; readonly suggestion: Suggestion }) => (
+    <div class="settlement-suggestion">
+      <span>{found.text}</span>
+      <small>{found.suggestion.description}</small>
+      <TolvoButton size="small" onClick={() => props.onTake(found.suggestion)}>
+        Ajouter
+      </TolvoButton>
+    </div>
+  );
   /** Those of this payer or of nobody known, or else those of others. */
   const Counted = (those: { readonly isDoubtful: boolean }) => (
     <For each={found().filter((one) => Boolean(one.isDoubtful) === those.isDoubtful)}>
       {(closings) => (
-        <div class="settlement-suggestion">
-          <span>De ventes comptées par «&nbsp;{closings.label}&nbsp;»</span>
-          <small>{closings.description}</small>
-          <TolvoButton size="small" onClick={() => props.onTake(closings)}>
-            Ajouter
-          </TolvoButton>
-        </div>
+        <Found
+          text={`De ventes comptées par «\u00a0${closings.label}\u00a0»`}
+          suggestion={closings}
+        />
       )}
     </For>
   );
@@ -81,19 +89,22 @@ export function InflowOrigins(props: {
     </>
   );
   const Customer = () => (
-    <div class="settlement-suggestion">
-      <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
-      <small>
-        Établissez sa facture{isAdvance ? " d'acompte" : ""}, puis rapprochez-la de ce mouvement.
-      </small>
-      <TolvoButton
-        size="small"
-        disabled={props.vatRate === undefined || !props.lastInvoices}
-        onClick={writeInvoice}
-      >
-        Établir la facture
-      </TolvoButton>
-    </div>
+    <>
+      <div class="settlement-suggestion">
+        <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
+        <small>
+          Établissez sa facture{isAdvance ? " d'acompte" : ""}, puis rapprochez-la de ce mouvement.
+        </small>
+        <TolvoButton
+          size="small"
+          disabled={props.vatRate === undefined || !props.lastInvoices}
+          onClick={writeInvoice}
+        >
+          Établir la facture
+        </TolvoButton>
+      </div>
+      <For each={props.paidBefore}>{(paid) => <Found text={paid.label} suggestion={paid} />}</For>
+    </>
   );
   return (
     <>

@@ -27,6 +27,7 @@ import {
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
+import type { Suggestion } from "./suggestions/suggestion";
 import { closingsBeside, suggestionsFor } from "./suggestions/suggestions";
 
 const FROM_HERE = "depuis le relevé bancaire";
@@ -94,6 +95,9 @@ export function MovementDialog(props: {
     () => suggestions() && closingsBeside(known(), movement, suggestions()),
   );
 
+  const isUnexplained = () => suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false;
+  const isBelow = ({ isLast }: Suggestion) => isLast && isUnexplained();
+
   const settle = createSettling({
     onOutdated() {
       look();
@@ -134,7 +138,7 @@ export function MovementDialog(props: {
           expected={Math.abs(movement.amount)}
           expectedLabel="Mouvement"
           isLimited
-          suggestions={suggestions()}
+          suggestions={suggestions()?.filter((one) => !isBelow(one))}
           readings={[payable, open, categories]}
           remark={(lines, take) => (
             <MovementRemarks
@@ -143,9 +147,10 @@ export function MovementDialog(props: {
               kinds={kinds()}
               pieces={pieces()}
               group={group()}
-              isUnexplained={suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false}
+              isUnexplained={isUnexplained()}
               payer={known().payer}
               closings={closings()}
+              paidBefore={suggestions()?.filter(isBelow) ?? []}
               onTake={take}
             />
           )}

@@ -39,6 +39,7 @@ export function MovementRemarks(props: {
   readonly isUnexplained: boolean;
   readonly payer: Payer | undefined;
   readonly closings: readonly Suggestion[] | "above" | undefined;
+  readonly paidBefore: readonly Suggestion[];
   readonly onTake: (suggestion: Suggestion) => void;
 }) {
   const database = useDatabase();
@@ -115,6 +116,7 @@ export function MovementRemarks(props: {
             movement={movement}
             payer={props.payer}
             closings={props.closings}
+            paidBefore={props.paidBefore}
             unfinishedClosing={unfinishedClosing()}
             vatRate={books.value()?.[0]?.vat_rate}
             lastInvoices={lastInvoices.value()?.[0]}

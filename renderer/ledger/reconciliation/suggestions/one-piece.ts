@@ -6,6 +6,7 @@ import { amountCents } from "../../records/amounts";
 import { pieceName } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
 import type { LikelyPieces } from "./likely-pieces";
+import { isRatherNext } from "./paid-pieces";
 import { pieceLine, roundingLine, type Suggestion, toldWords, wholePieceLine } from "./suggestion";
 
 /** "383,04" paid as 383,00. */
@@ -43,6 +44,7 @@ export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggest
         ? [pieceLine(piece, movement)]
         : [wholePieceLine(piece), ...roundingLine(rounding)],
     isSure: isExact(piece) && named.has(piece),
+    isLast: isRatherNext(piece, likely),
     // Takings name nobody.
     isDoubtful:
       isPaidAgain(piece) || isOtherSum || (!named.has(piece) && !isRemittance(movement.label)),

@@ -1,6 +1,17 @@
+import { distance } from "../counterparts";
 import type { PayablePiece } from "../reconciliation-sql";
 import { saysTakenBack } from "../unexplained";
 import type { LikelyPieces } from "./likely-pieces";
+
+/** In days: who pays twice by mistake does so soon, and a fee comes back each month. */
+const SOON = 20;
+
+/** A month's fee is often paid before its invoice is written, and then looks like that of the last month. */
+export const isRatherNext = (
+  piece: PayablePiece,
+  { movement, isPaidAgain }: Pick<LikelyPieces, "movement" | "isPaidAgain">,
+) =>
+  movement.amount > 0 && isPaidAgain(piece) && distance(piece.date, movement.operation_date) > SOON;
 
 /** Pieces that are paid already, and that a movement may pay once more or give back. */
 export function paidPieces(likely: LikelyPieces) {

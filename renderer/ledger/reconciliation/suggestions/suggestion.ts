@@ -12,6 +12,8 @@ export interface Suggestion {
   readonly isSure?: boolean;
   /** Its piece is paid already, or only its amount fits: another one may be missing. */
   readonly isDoubtful?: boolean;
+  /** An invoice that isn't written yet is likelier. */
+  readonly isLast?: boolean;
 }
 
 export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;

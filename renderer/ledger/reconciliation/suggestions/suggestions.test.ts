@@ -283,6 +283,20 @@ test("a marketplace's monthly bill is paid in parts, by what each of its payouts
   ]);
 });
 
+test.each([
+  ["2026-02-08", true],
+  ["2026-03-06", false],
+])(
+  "a payment that comes after the one for the invoice of %s is rather for the next: %s",
+  (date, isLast) => {
+    const invoice = piece("last", { date, open: 0, paid: 1200, sign: 1, party: "Ateliers Brume" });
+    const fee = { ...movement, amount: 1200, label: "VIR ATELIERS BRUME" };
+    expect(suggestionsFor({ pieces: [invoice] }, fee)).toMatchObject([
+      { isLast, isDoubtful: true },
+    ]);
+  },
+);
+
 test("a deposit of cheques may be sales to several clients, which nobody names", () => {
   const sale = (id: string, open: number) => piece(id, { open, sign: 1, party: `Client ${id}` });
   const pieces = [sale("a", 70), sale("b", 45), sale("c", 30), sale("d", 20)];
