@@ -1,5 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import { TolvoButton } from "../kit/button/tolvo-button";
+import { TolvoConfirmation } from "../kit/dialog/confirmation";
+import { useDialog } from "../kit/dialog/stack";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import type { Way } from "./ways";
@@ -7,16 +9,31 @@ import type { Way } from "./ways";
 /** Waits until the click before is answered. */
 export function WayButton(props: { readonly way: Way }) {
   const [isGoing, setGoing] = createSignal(false);
-  async function go(way: Way) {
+  const dialog = useDialog();
+  async function carryOut(way: Way) {
     setGoing(true);
     await way.go();
     setGoing(false);
+  }
+  function go(way: Way) {
+    const { question, label } = way;
+    if (!question) return void carryOut(way);
+    void dialog.show(() => (
+      <TolvoConfirmation
+        title={question.title}
+        action={label}
+        variant="primary"
+        onConfirm={() => void carryOut(way)}
+      >
+        <p>{question.text}</p>
+      </TolvoConfirmation>
+    ));
   }
   return (
     <Show
       when={props.way.choices}
       fallback={
-        <TolvoButton size="small" disabled={isGoing()} onClick={() => void go(props.way)}>
+        <TolvoButton size="small" disabled={isGoing()} onClick={() => go(props.way)}>
           {props.way.label}
         </TolvoButton>
       }
@@ -31,7 +48,7 @@ export function WayButton(props: { readonly way: Way }) {
             <DropdownMenu.Content class="tolvo-work-menu">
               <For each={choices()}>
                 {(choice) => (
-                  <DropdownMenu.Item onSelect={() => void go(choice)}>
+                  <DropdownMenu.Item onSelect={() => go(choice)}>
                     <DropdownMenu.ItemLabel>{choice.label}</DropdownMenu.ItemLabel>
                   </DropdownMenu.Item>
                 )}

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { openDatabase } from "../data/testing/open-database";
 import { ofPeriod } from "../data/testing/workflow-action";
 import { listen } from "../foundation/window-events";
-import { otherWayOf, wayOf } from "./ways";
+import { otherWayOf, wayOf, wayOfAll } from "./ways";
 
 const entry = { type_od: "autre", date_piece: "2026-12-31", libelle: "Frais", justification: "" };
 const choices = { entry_choices: [entry, { ...entry, libelle: "Facture à recevoir" }] };
@@ -33,4 +33,36 @@ test("who kept it elsewhere says until which month", () => {
   const labels = wayOf(action, database, vi.fn())?.choices?.map(({ label }) => label);
   expect(labels).toEqual(["Jusqu’à octobre 2026", "Jusqu’à septembre 2026"]);
   expect(otherWayOf(action, database)?.choices).toBeUndefined();
+});
+
+test("what several pieces ask alike is answered for all of them, also across periods", async () => {
+  const choices = [
+    { value: "included_20", label: "Son prix comprend la TVA à 20\u00a0%" },
+    { value: "exempt", label: "Elle est exonérée de TVA" },
+  ];
+  const asked = (period: string, ...entity_ids: string[]) =>
+    ofPeriod(period, {
+      answers: { code: "booked_in_franchise", choices },
+      caused_by: [{ code: "booked_in_franchise", entity_ids }],
+    });
+  const { database, requests } = openDatabase({});
+  const way = wayOfAll([asked("P1", "d1", "d2"), asked("P2", "d3")], database, vi.fn());
+  const exempt = way?.choices?.at(-1);
+  expect(exempt).toMatchObject({
+    label: "Elle est exonérée de TVA",
+    question: { text: expect.stringContaining("3 écritures") },
+  });
+  await exempt?.go();
+  expect(requests.map(({ args }) => args)).toContainEqual(
+    expect.objectContaining({
+      action: "RESOLVE_ALIKE",
+      params: {
+        document_ids: ["d1", "d2", "d3"],
+        code: "booked_in_franchise",
+        resolution: { action: "exempt" },
+      },
+    }),
+  );
+  // One piece needs no question before.
+  expect(wayOf(asked("P1", "d1"), database, vi.fn())?.choices?.[0]?.question).toBeUndefined();
 });

@@ -23,6 +23,8 @@ export interface Way {
   readonly go: () => unknown;
   /** What has to be said with it: one of these takes its place. */
   readonly choices?: readonly Way[];
+  /** Asked before what can't be taken back. */
+  readonly question?: { readonly title: string; readonly text: string } | undefined;
 }
 
 /** Where the answer is written down, by the family of the action. */
@@ -86,6 +88,48 @@ export const toClose = (period_id: string, books: OpenBooks): Way => ({
     ),
 });
 
+/** What one answer settles for all pieces of these actions. */
+function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | undefined {
+  const { title = "", answers } = actions[0] ?? {};
+  const { code, choices = [] } = answers ?? {};
+  const document_ids = [
+    ...new Set(
+      actions.flatMap(({ caused_by }) =>
+        caused_by.flatMap((issue) => (issue.code === code ? issue.entity_ids : [])),
+      ),
+    ),
+  ];
+  if (!code || document_ids.length === 0 || actions.some(({ answers }) => answers?.code !== code)) {
+    return undefined;
+  }
+  const several = document_ids.length > 1;
+  const ways = choices.map(
+    ({ value, label }): Way => ({
+      label,
+      question: several
+        ? {
+            title: `${title}\u00a0?`,
+            text: `${document_ids.length} écritures validées seront contrepassées, puis proposées de nouveau à votre validation.`,
+          }
+        : undefined,
+      go: async () => {
+        const resolution = { action: value };
+        const answer = await tellChange(books, ({ callAction }) =>
+          callAction("document_action", "RESOLVE_ALIKE", { document_ids, code, resolution }),
+        );
+        if (answer) tellDone(title, "Les nouvelles écritures attendent votre validation.");
+      },
+    }),
+  );
+  const [only] = ways;
+  if (ways.length < 2) return only;
+  return {
+    label: several ? "Répondre pour toutes" : "Répondre",
+    go: () => undefined,
+    choices: ways,
+  };
+}
+
 const toApprove = (actions: readonly WorkflowAction[], approve: ApproveEntries): Way => ({
   label: approvalLabel(entriesOf(actions).length),
   go: () => approve(actions),
@@ -97,6 +141,7 @@ export function wayOf(
   approve: ApproveEntries,
 ): Way | undefined {
   if (isApproval(action)) return toApprove([action], approve);
+  if (action.answers) return toAnswer([action], books);
   const periodId = getWorkflowActionPeriodId(action);
   const formCode = getWorkflowActionFormCode(action);
   if (formCode) {
@@ -183,5 +228,6 @@ export function wayOfAll(
     return { label: "Ouvrir les déclarations", go: open };
   }
   if (needsFiles.test(first.family)) return wayOf(first, books, approve);
+  if (first.answers) return toAnswer(actions, books);
   return actions.every(isApproval) ? toApprove(actions, approve) : undefined;
 }

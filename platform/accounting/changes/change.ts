@@ -70,8 +70,9 @@ export async function runChange(
     }
 
     const entities = touchedEntities(changes);
-    const answered =
-      request.action === "RESOLVE_BLOCKING" ? String(request.params.code) : undefined;
+    const answered = /^RESOLVE_/.test(request.action ?? "")
+      ? String(request.params.code)
+      : undefined;
     const action = {
       correlationId,
       tool,

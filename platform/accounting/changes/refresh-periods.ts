@@ -7,7 +7,7 @@ import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
 import { endSimplifiedVat, planNextExercises } from "../periods/plan";
-import { sinceFranchise } from "../qualification/after-franchise";
+import { maybeOfFormerRegime } from "../qualification/former-regime";
 import { todayIso } from "../records/days";
 import { runChange } from "./change";
 
@@ -34,15 +34,15 @@ const takeArrivedPieces = changes({
     ),
 });
 
-/** Books of before nobody asked about VAT that is due since a franchise. */
-const askSinceFranchise = changes({
-  label: "Pièces comptabilisées en franchise revues",
+/** Books of before nobody asked about pieces of another VAT regime. */
+const askOfFormerRegime = changes({
+  label: "Pièces d’un autre régime de TVA revues",
   params: z.object({}),
   run: async (_, { tx }) => {
     await tx.run("UPDATE fiscal_settings SET metadata = metadata - 'franchise_left'");
     await evaluatePieces(
       tx,
-      (await tx.all<{ id: string }>(sinceFranchise)).map(({ id }) => id),
+      (await tx.all<{ id: string }>(maybeOfFormerRegime)).map(({ id }) => id),
     );
   },
 });
@@ -99,7 +99,7 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.is_over) await runByItself(company, openExercises);
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
   if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
-  if (last?.found.includes("franchise_left")) await runByItself(company, askSinceFranchise);
+  if (last?.found.includes("franchise_left")) await runByItself(company, askOfFormerRegime);
   if (last?.is_updated) {
     await runByItself(company, examineOpenPieces);
     await company.database.write((tx) =>

@@ -81,11 +81,11 @@ function franchise(
   const sum = (amounts: readonly number[]) => euros(amounts.reduce((all, one) => all + one, 0));
   return [
     sales.length > 0 &&
-      `Ventes comptabilisées sans TVA depuis la fin de votre franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
+      `Ventes comptabilisées sans TVA, comme en franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
     replaced.length > 0 &&
       `Ventes à facturer de nouveau avec la TVA\u00a0: ${sum(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
     purchases.length > 0 &&
-      `Achats comptabilisés sans déduire de TVA depuis la fin de votre franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
+      `Achats comptabilisés sans déduire de TVA, comme en franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
     left?.stockAccount !== undefined && toDeduct("la TVA de vos stocks", deductions.stock),
     left !== undefined &&
       left.equipment.length > 0 &&

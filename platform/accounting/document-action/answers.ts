@@ -303,7 +303,9 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await reverseDocument(call, id, undefined, action !== "replaced");
   },
   taxed_in_franchise: async (call, id, resolution, remember) => {
-    if (chosen(resolution, ["untax", "keep"]) === "keep") return remember("keep");
+    const answer = chosen(resolution, ["untax", "keep"]);
+    await remember(answer);
+    if (answer === "keep") return;
     // Its price holds no VAT any more.
     for (const code of ["untaxed_sale", "booked_in_franchise"] as const) {
       await forget(call.tx, id, code);

@@ -35,6 +35,19 @@ export const documentAction = {
       run: ({ document_id, code, resolution }, call) =>
         answerQuestion(call, document_id, code, resolution),
     }),
+    RESOLVE_ALIKE: changes({
+      label: "Pièces modifiées",
+      params: z.object({
+        document_ids: z.array(text).min(1),
+        code: text,
+        resolution: optional(record).describe("As for RESOLVE_BLOCKING: the same for all."),
+      }),
+      run: async ({ document_ids, code, resolution }, call) => {
+        const each = { ...call, detail: () => undefined };
+        for (const id of document_ids) await answerQuestion(each, id, code, resolution);
+        call.detail(document_ids.length > 1 ? `${document_ids.length} pièces` : "1 pièce");
+      },
+    }),
     SKIP_BLOCKING: changes({
       label: "Point de la pièce ignoré",
       params: z.object({ ...question, reason: optional(text) }),

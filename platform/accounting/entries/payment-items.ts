@@ -1,3 +1,4 @@
+import type { TiesOf } from "../core/ties";
 import { chargedVatOn } from "../pieces/company-facts";
 import { amountDue } from "../reconciliation/settlement";
 import { abs, add, type Cents, negate, toCents } from "../records/money";
@@ -116,7 +117,29 @@ function vatOfBank(label: string, amount: Cents): Cents | undefined {
   return net && vat && add(net, vat) === amount ? vat : undefined;
 }
 
-function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): PaymentItem {
+/** What comes back of a bank's fee. */
+export function vatOfFee(
+  item: SettledItem,
+  settlement: Settlement,
+  { books }: Work,
+): Cents | undefined {
+  const { label, date } = settlement;
+  const isFee = categoryOf(item, settlement) === "services_bancaires";
+  return isFee && chargedVatOn(books.company, date ?? undefined)
+    ? vatOfBank(label ?? "", toCents(item.amount))
+    : undefined;
+}
+
+/** Another VAT regime corrects what was approved of them. */
+export const bankFeeTies: TiesOf = (changed) => [
+  [
+    changed.telling("fiscal_settings", "assujetti_tva", "tva_depuis").ids,
+    `SELECT document_id FROM bank_transaction
+     WHERE cardinality($::text[]) > 0 AND label ~ '\\mHT\\M.*\\mTVA\\M'`,
+  ],
+];
+
+function otherItem(item: SettledItem, settlement: Settlement, work: Work): PaymentItem {
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
   const category = categoryOf(item, settlement);
@@ -132,13 +155,13 @@ function otherItem(item: SettledItem, settlement: Settlement, { books }: Work): 
     default:
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
-      if (category === "services_bancaires" && chargedVatOn(books.company, date ?? undefined)) {
-        return { kind: "direct", amount, category, vat: vatOfBank(label ?? "", amount) };
+      if (category === "services_bancaires") {
+        return { kind: "direct", amount, category, vat: vatOfFee(item, settlement, work) };
       }
       return told(
         category,
         { date: date ?? "", amount, text: label ?? "" },
-        books.on(date ?? undefined).employer,
+        work.books.on(date ?? undefined).employer,
       );
   }
 }

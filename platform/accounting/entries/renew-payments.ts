@@ -13,7 +13,7 @@ import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
-import { paymentItems } from "./payment-items";
+import { paymentItems, vatOfFee } from "./payment-items";
 import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
@@ -89,7 +89,8 @@ async function reopenMovement(tx: Transaction, id: string): Promise<void> {
 
 /** The reconciliation of a movement, with what it takes from the entries of the pieces. */
 function basisOf(movement: Settlement, work: Work): string {
-  const parts = work.itemsOf(movement).map(({ id, role, amount, doc_id, direct_category }) => {
+  const parts = work.itemsOf(movement).map((item) => {
+    const { id, role, amount, doc_id, direct_category } = item;
     const piece = work.pieces.get(doc_id ?? "");
     const { account, thirdPartyId, waiting = [] } = piece ? tryBooking(piece, work) : {};
     const vat = waiting.map((line) => [line.account, line.amount]);
@@ -97,7 +98,8 @@ function basisOf(movement: Settlement, work: Work): string {
     const progress = work.progress.get(id);
     const told = [role, amount, doc_id, category, account, thirdPartyId, vat, progress];
     const returned = work.returns.get(doc_id ?? "");
-    return returned ? [...told, returned] : told;
+    const fee = vatOfFee(item, movement, work);
+    return [...told, ...(returned ? [returned] : []), ...(fee ? [fee] : [])];
   });
   // A contract that was read late tells the interest in what was approved.
   const loan = work.loans.get(movement.txn_id ?? "");

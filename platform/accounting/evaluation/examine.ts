@@ -17,11 +17,11 @@ import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { advanceQuestions, followDeposits } from "../qualification/advances";
-import { afterFranchise } from "../qualification/after-franchise";
 import { boughtBeforeQuestions } from "../qualification/bought-before";
 import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
+import { ofFormerRegime } from "../qualification/former-regime";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
@@ -161,11 +161,11 @@ export async function examine(
 async function questionsSince(
   tx: Transaction,
   piece: Piece,
-  { company, assets }: Context,
+  { company, assets, rulesOn }: Context,
 ): Promise<readonly Raised[]> {
   await nameNotedSales(tx, piece, assets);
   return [
-    ...(await afterFranchise(tx, piece, company)),
+    ...(await ofFormerRegime(tx, piece, company, rulesOn)),
     ...(await saleQuestions(tx, piece, assets)),
     ...(await changedDepositQuestions(tx, piece)),
     ...(await creditedDepositQuestions(tx, piece)),

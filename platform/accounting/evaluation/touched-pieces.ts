@@ -4,6 +4,7 @@ import { Changed, type TiesOf } from "../core/ties";
 import { writtenOffTies } from "../entries/ledger";
 import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
+import { bankFeeTies } from "../entries/payment-items";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
 import { doubledTies } from "../made-records/doubled-movements";
@@ -15,7 +16,7 @@ import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
 import { partyTies } from "../pieces/third-parties";
 import { advanceTies } from "../qualification/advances";
-import { afterFranchiseTies } from "../qualification/after-franchise";
+import { formerRegimeTies } from "../qualification/former-regime";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
@@ -96,7 +97,8 @@ const allTies: readonly TiesOf[] = [
   saleTies,
   tipsTies,
   untaxedSaleTies,
-  afterFranchiseTies,
+  formerRegimeTies,
+  bankFeeTies,
   ruleTies,
   partyTies,
   companyTies,

@@ -28,9 +28,11 @@ export const missingWork = `
     AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
       || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
   UNION ALL
-  -- Equipment that came to light after its sale was approved.
+  -- Equipment that came to light after its sale was approved, and VAT that the profit holds or lacks.
   SELECT 'piece', id, id, doc_date, doc_date, false
-  FROM document WHERE stage IN ('posted', 'done') AND blocking_reasons @> '[{"code": "asset_sold_pending"}]'
+  FROM document WHERE blocking_reasons IS NOT NULL AND stage IN ('posted', 'done')
+    AND blocking_reasons @? '$[*].code ? (@ == "asset_sold_pending"
+      || @ == "booked_in_franchise" || @ == "taxed_in_franchise")'
   UNION ALL
   SELECT 'movement', txn.id, txn.document_id, value_date,
     value_date, true
@@ -110,7 +112,9 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
            WHEN recon.id IS NOT NULL THEN
              'est rapproché, mais son écriture ne peut pas être passée.' END END AS question,
        locked.id AS locked_by,
-       CASE WHEN locked.id IS NOT NULL THEN (${releasedVat}) END AS vat
+       CASE WHEN locked.id IS NOT NULL THEN (${releasedVat})
+         ELSE (question #>> '{details,context,vat}')::numeric END AS vat,
+       question #> '{resolution_schema,choices}' AS choices
      FROM (${missingWork}) missing
      LEFT JOIN (${unbookedAssets}) equipment ON kind = 'equipment' AND equipment.id = missing.id
      LEFT JOIN (${unexplainedCash}) cash ON kind = 'till' AND cash.id = missing.id

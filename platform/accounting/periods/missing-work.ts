@@ -4,7 +4,7 @@ import { groupBy } from "../records/group";
 import { formatAmount, toCents } from "../records/money";
 import { monthLabel } from "../records/months";
 import type { PeriodType } from "../records/periods";
-import type { IssueCode } from "../records/workflow-actions";
+import type { Choice, IssueCode } from "../records/workflow-actions";
 
 /** Something that happened, and that the books lack or hold as a proposal only. */
 export interface MissingWork {
@@ -29,9 +29,11 @@ export interface MissingWork {
   readonly waiting?: number | null;
   /** What is asked about it, as its piece tells. */
   readonly question: string | null;
-  /** The closed period that keeps a payment from being booked, and the VAT that it would owe. */
+  /** The closed period that keeps a payment from being booked. */
   readonly locked_by?: string | null;
+  /** What that payment would owe, or what the question is about: below zero where it is deducted. */
   readonly vat?: number | null;
+  readonly choices?: readonly Choice[] | null;
 }
 
 /** Which part of the books has to be complete. */

@@ -27,17 +27,23 @@ export interface CompanyFacts extends Regime {
   readonly formerNames: readonly string[];
   /** Former ones too: bills go on naming them for a while. */
   readonly managers: readonly string[];
+  /** Whether it ever told to be in franchise and not to be: pieces may have been approved as either. */
+  readonly changedVat: boolean;
   /** What was so until a day, the first one first. */
   readonly formerRegimes: readonly (Regime & { readonly until: Day })[];
 }
 
+type Known = Omit<CompanyFacts, keyof Regime | "formerRegimes">;
+
 export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined> {
-  const company = await tx.first<Pick<CompanyFacts, "siren" | "name" | "formerNames" | "managers">>(
+  const company = await tx.first<Known>(
     `SELECT siren, name,
        ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
          WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS "formerNames",
        ARRAY(SELECT DISTINCT manager FROM settings_turns() AS until, settings_on(until - 1)
-         WHERE manager IS NOT NULL) AS managers
+         WHERE manager IS NOT NULL) AS managers,
+       EXISTS (SELECT FROM audit_change WHERE table_name = 'fiscal_settings' AND op = 'update'
+         AND before ? 'assujetti_tva') AS "changedVat"
      FROM company`,
   );
   const regimes = await tx.all<Regime & { readonly until: Day }>(

@@ -187,7 +187,7 @@ export const pieceQuestions = {
     kind: "hard",
   },
   taxed_in_franchise: {
-    title: "Comptabilisée avec TVA malgré la franchise",
+    title: "Comptabilisé avec TVA malgré la franchise",
     section: "accounting",
     kind: "soft",
   },

@@ -97,10 +97,23 @@ export interface WorkflowAction {
   readonly entry_choices?: readonly ProposedEntry[];
   /** Equipment to record, as far as the accounts tell of it. */
   readonly asset?: ProposedAsset;
+  /** What may be said of all its pieces at once. */
+  readonly answers?: SharedAnswers;
   /** "2026-10": up to which one it may be so, the last one first. */
   readonly months?: readonly string[];
   /** Euros that the years before the books lost, and that may still be deducted. */
   readonly losses?: number;
+}
+
+/** To a question that several pieces ask alike. */
+export interface SharedAnswers {
+  readonly code: BlockingCode;
+  readonly choices: readonly Choice[];
+}
+
+export interface Choice {
+  readonly value: string;
+  readonly label: string;
 }
 
 export interface ProposedAsset {

@@ -4,6 +4,7 @@ import type {
   ProjectionStage,
   ProposedAsset,
   ProposedEntry,
+  SharedAnswers,
   WorkflowFamily,
   WorkflowIssue,
 } from "../records/workflow-actions";
@@ -31,6 +32,7 @@ export interface Draft {
   readonly entry?: ProposedEntry;
   readonly entryChoices?: readonly ProposedEntry[];
   readonly asset?: ProposedAsset;
+  readonly answers?: SharedAnswers | undefined;
   readonly months?: readonly string[];
   readonly losses?: number;
   /** Why it is there, with examples. */

@@ -118,7 +118,7 @@ const openQuestions = `
         CASE WHEN nature LIKE 'AVOIR_%' THEN 'avoir' END, document.metadata->>'invoice_number'), ''),
       document.label, filename, 'Sans nom') AS name,
     amount, question->>'description' AS question, false AS blocking,
-    (question #>> '{details,context,vat}')::numeric AS vat
+    (question #>> '{details,context,vat}')::numeric AS vat, question #> '{resolution_schema,choices}' AS choices
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   LEFT JOIN source_file file ON file.id = source_file_id
   LEFT JOIN third_party party ON party.id = third_party_id
@@ -129,14 +129,14 @@ const openQuestions = `
   UNION ALL
   SELECT 'movement', txn.id, document_id, value_date,
     value_date, true, 'supporting_document_missing', txn.label,
-    txn.amount, NULL, false, NULL
+    txn.amount, NULL, false, NULL, NULL
   FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
   WHERE recon.metadata->>'mode' = 'WAITING_471'
   UNION ALL
   -- Payments of loans whose table is missing.
   SELECT 'movement', txn.id, document_id, value_date,
     value_date, false, 'loan_interest_missing', txn.label,
-    txn.amount, NULL, false, NULL
+    txn.amount, NULL, false, NULL, NULL
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
   CROSS JOIN jsonb_array_elements_text(question->'details'->'context'->'loan_payments') AS paid
   JOIN bank_transaction txn ON txn.id = paid
@@ -144,7 +144,7 @@ const openQuestions = `
   UNION ALL
   -- A contract that nobody has read: none of its amounts are booked, so nothing else waits for it.
   SELECT 'piece', document.id, document.id, doc_date, doc_date, false, 'extraction_failed',
-    coalesce(document.label, filename, 'Sans nom'), amount, NULL, false, NULL
+    coalesce(document.label, filename, 'Sans nom'), amount, NULL, false, NULL, NULL
   FROM document LEFT JOIN source_file file ON file.id = source_file_id
   WHERE nature = 'ENGAGEMENT' AND stage IN ${unreadyStages} AND blocking_reasons IS NULL
   ORDER BY first_day, id`;
@@ -265,7 +265,7 @@ const balances = `
     SELECT exercise_id, account_code, debit - credit, journal_code, third_party_id
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
-        OR account_code LIKE '11%' OR account_code LIKE '4452%' OR account_code LIKE '44571%'
+        OR account_code LIKE '11%' OR account_code ~ '^44(52|551|56[26]|571)'
         OR account_code LIKE '4561%')
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED'
     UNION ALL

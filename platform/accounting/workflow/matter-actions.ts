@@ -1,9 +1,9 @@
 import type { PeriodRecord } from "../periods/load";
-import { questionOf } from "../records/blockings";
+import { type BlockingCode, questionOf } from "../records/blockings";
 import { linesEnding } from "../records/given-up";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, total } from "../records/money";
-import type { ProposedEntry } from "../records/workflow-actions";
+import type { ProposedEntry, SharedAnswers } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import type { Matter, PeriodWork } from "./facts";
 import { issuesOf } from "./issues";
@@ -102,7 +102,7 @@ const actions = {
   "sales.untaxed": {
     family: "workflow.resolve_documents",
     stage: "entries",
-    title: "Compter la TVA due depuis la fin de la franchise",
+    title: "Compter la TVA des ventes comptabilisées en franchise",
     one: "vente est comptabilisée sans TVA",
     several: "ventes sont comptabilisées sans TVA",
     impact:
@@ -119,10 +119,18 @@ const actions = {
   "purchases.untaxed": {
     family: "workflow.resolve_documents",
     stage: "entries",
-    title: "Déduire la TVA depuis la fin de la franchise",
+    title: "Déduire la TVA des achats comptabilisés en franchise",
     one: "achat est comptabilisé sans déduire sa TVA",
     several: "achats sont comptabilisés sans déduire leur TVA",
     impact: "Elle se récupère dans la déclaration de TVA.",
+  },
+  "purchases.taxed": {
+    family: "workflow.resolve_documents",
+    stage: "entries",
+    title: "Reprendre la TVA déduite malgré la franchise",
+    one: "achat est comptabilisé en déduisant sa TVA",
+    several: "achats sont comptabilisés en déduisant leur TVA",
+    impact: "En franchise, elle ne se récupère pas\u00a0: elle fait partie de la dépense.",
   },
   "pieces.unpaid": {
     family: "reconciliation.resolve",
@@ -167,7 +175,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (code === "booked_in_franchise") {
     return Number(vat) < 0 ? "purchases.untaxed" : "sales.untaxed";
   }
-  if (code === "taxed_in_franchise") return "sales.taxed";
+  if (code === "taxed_in_franchise") return Number(vat) < 0 ? "purchases.taxed" : "sales.taxed";
   if (kind === "statement") return "bank.import_statements";
   if (kind === "entry") return "entries.approve";
   if (kind === "till") return "cash.explain";
@@ -193,6 +201,13 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
     default:
       return "pieces.complete";
   }
+}
+
+/** Of these, what one piece answers mostly holds for all; an invoice is replaced by one of its own. */
+function sharedAnswers(subject: Subject, [first]: readonly Matter[]): SharedAnswers | undefined {
+  if (!/^(sales|purchases)\./.test(subject) || !first?.choices) return undefined;
+  const choices = first.choices.filter(({ value }) => !["keep", "replaced"].includes(value));
+  return { code: first.code as BlockingCode, choices };
 }
 
 /** What no open period holds is told by its years. */
@@ -260,6 +275,7 @@ export function matterActions(
       dueDate: period?.due_date ?? year?.due_date,
       issues: () => issuesOf(alike),
       matters: alike,
+      answers: sharedAnswers(subject, alike),
       waitsFor: (other) =>
         (subject === "movements.book" && /^pieces\.(read|complete|qualify)$/.test(other.subject)) ||
         (subject === "loans.table" && other.subject === "pieces.read" && hasContract(other)),

@@ -75,6 +75,7 @@ export function planActions(
       ...(draft.entry && { entry: draft.entry }),
       ...(draft.entryChoices && { entry_choices: draft.entryChoices }),
       ...(draft.asset && { asset: draft.asset }),
+      ...(draft.answers && { answers: draft.answers }),
       ...(draft.months && { months: draft.months }),
       ...(draft.losses && { losses: draft.losses }),
       priority: priorityOf(draft, before.length === 0, today),

@@ -274,10 +274,15 @@ function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
 }
 
 /** A company in franchise owes VAT all the same on what it buys abroad, and on work that it billed before. */
-function owedInFranchise(exercise: PeriodRecord, { company, balances }: WorkFacts): Reminder[] {
+function owedInFranchise(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const { company, balances, declarations } = facts;
   const vat = balances.filter(
-    ({ exercise_id, account }) => exercise_id === exercise.id && /^44(52|551|571)/.test(account),
+    ({ exercise_id, account }) =>
+      exercise_id === exercise.id && /^44(52|551|56[26]|571)/.test(account),
   );
+  const isDeducted = vat.some(({ account, amount }) => account.startsWith("4456") && amount < 0);
+  // The return that deducted it is asked for anew.
+  if (isDeducted && declarations.some(({ state }) => state === "NEEDS_REVISION")) return [];
   const isOwed = vat.some(({ account, amount }) => account !== "44551" && amount < 0);
   // Its payment goes to an account of its own.
   const owed = negate(total(vat.map(({ amount }) => amount)));
@@ -288,7 +293,7 @@ function owedInFranchise(exercise: PeriodRecord, { company, balances }: WorkFact
       stage: "declaration",
       subject: "declaration.special_cases:owed_in_franchise",
       title: "Déclarer la TVA due malgré la franchise",
-      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, des factures d’avant la franchise payées depuis, ou des ventes facturées avec TVA. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.`,
+      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, des factures d’avant la franchise payées depuis, ou des ventes facturées avec TVA. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.${isDeducted ? " Celle que vous aviez déduite se rend en corrigeant la déclaration de son mois." : ""}`,
       impact:
         "Pour des achats à l’étranger, demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
     },

@@ -9,6 +9,8 @@ interface ConfirmationProps extends ParentProps {
   /** On the button that does it. */
   action: string;
   disabled?: boolean;
+  /** What only can't be undone destroys nothing. */
+  variant?: "primary";
   onConfirm: () => void;
 }
 
@@ -28,7 +30,11 @@ export function TolvoConfirmation(props: ConfirmationProps) {
         <TolvoButton variant="ghost" onClick={() => dialog.close()}>
           {t("ui.common.cancel")}
         </TolvoButton>
-        <TolvoButton variant="destructive" disabled={props.disabled} onClick={confirm}>
+        <TolvoButton
+          variant={props.variant ?? "destructive"}
+          disabled={props.disabled}
+          onClick={confirm}
+        >
           {props.action}
         </TolvoButton>
       </TolvoDialogActions>

@@ -192,11 +192,10 @@ export function FiscalConfigForm(props: {
       </Show>
       {row("regimeTva", "Régime TVA", "Périodicité de déclaration", () => REGIMES_TVA)}
       <Show when={props.value.vatSince !== undefined}>
-        {since(
-          "vatSince",
-          isExempt() ? "Franchise depuis le" : "TVA depuis le",
-          () =>
-            `Seulement après ${isExempt() ? "une période avec TVA" : "une sortie de la franchise"}`,
+        {since("vatSince", isExempt() ? "Franchise depuis le" : "TVA depuis le", () =>
+          isExempt()
+            ? "Seulement après une période avec TVA. Vide si la TVA était une erreur."
+            : "Seulement après une franchise. Vide si la franchise était une erreur.",
         )}
       </Show>
       <Show when={!isExempt() && props.value.formerRegime}>

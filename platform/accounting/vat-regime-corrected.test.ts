@@ -1,0 +1,153 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { monthlyRegime } from "./testing/books";
+import { balancesOf } from "./testing/books-lines";
+import { type Detours, openDetours } from "./testing/detours";
+import { type MonthlyPaper, papers, taxed, untaxed } from "./testing/monthly-papers";
+
+let ways: Detours;
+beforeAll(async () => {
+  ways = await openDetours();
+});
+afterAll(() => ways.close());
+
+const us = { nom: "Atelier Lumen" };
+const billed = { numero_facture: "F-9", date_facture: "03-20" };
+const deposit = papers["deposit to a supplier"];
+const workshop: MonthlyPaper = {
+  nature: "FACTURE_CLIENT",
+  data: {
+    ...billed,
+    sender: us,
+    receiver: { nom: "Musée" },
+    accounting_category: "prestation_services",
+    montants: untaxed(1200),
+  },
+  told: { untaxed_sale: "included_20" },
+};
+const returned: MonthlyPaper = {
+  nature: "AVOIR_FOURNISSEUR",
+  data: {
+    ...billed,
+    sender: papers.goods.data.sender,
+    receiver: us,
+    accounting_category: "achat_marchandises",
+    montants: taxed(10),
+  },
+};
+
+/** With what the bank moved for them a month later. */
+const year: readonly (readonly [MonthlyPaper, paid?: number])[] = [
+  [papers.rent, -600],
+  [papers["car lease"]],
+  [papers.goods, -96],
+  [returned],
+  [papers.advice, -3000],
+  [papers.computer],
+  [papers.hosting],
+  [papers["goods from Germany"]],
+  [papers.ticket],
+  [deposit],
+  [{ ...deposit.next, told: deposit.told }],
+  [papers.sale, 2400],
+  [workshop, 1200],
+];
+
+const setRegime = (regime_tva: string) =>
+  ways.desk.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    regime_tva,
+    assujetti_tva: regime_tva !== "FRANCHISE",
+    tva_depuis: null,
+  });
+
+async function depreciate() {
+  const { books, done, approveAll } = ways.desk;
+  const [first] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' ORDER BY start_date LIMIT 1",
+  );
+  await done("accounting_action", "POST_DEPRECIATION", { period_id: first?.id });
+  await approveAll();
+}
+
+async function keepBooks(regime: string) {
+  const { bring, books, done, approveAll } = ways.desk;
+  await ways.restart();
+  await setRegime(regime);
+  const paid = new Map<string, readonly [doc_id: string, amount: number]>();
+  for (const [paper, amount] of year) {
+    const id = await ways.bring(paper);
+    await ways.settle(paper.told);
+    if (amount) paid.set(`VIR ${paid.size}`, [id, amount]);
+  }
+  const fee = "COTISATION HT 8,25 TVA 1,65";
+  const moved = [
+    ...[...paid].map(([label, [, amount]]) => [label, amount] as const),
+    [fee, -9.9] as const,
+  ];
+  await bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: moved.map(([libelle, amount]) => ({
+      type: "MOUVEMENT",
+      date_operation: `${ways.desk.year}-04-20`,
+      libelle,
+      sens: amount < 0 ? "DEBIT" : "CREDIT",
+      montant: Math.abs(amount),
+    })),
+  });
+  const movements = await books.rows<{ id: string; label: string; amount: number }>(
+    "SELECT id, label, amount FROM bank_transaction",
+  );
+  for (const { id: txn_id, label, amount } of movements) {
+    const [doc_id] = paid.get(label) ?? [];
+    if (doc_id) {
+      const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
+      await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    } else {
+      const told = { txn_id, category: "services_bancaires", justification: "Relevé" };
+      await done("reconciliation_action", "MATCH_DIRECT", told);
+    }
+  }
+  await approveAll();
+  await depreciate();
+}
+
+/** What several pieces ask alike is answered for all of them, as the plan offers it. */
+async function answerAll(code: string, action: string, side: "FOURNISSEUR|FRAIS" | "CLIENT") {
+  const asked = await ways.desk.books.rows<{ id: string }>(
+    `SELECT id FROM document WHERE nature ~ $2
+       AND blocking_reasons @> jsonb_build_array(jsonb_build_object('code', $1::text))`,
+    [code, side],
+  );
+  const document_ids = asked.map(({ id }) => id);
+  await ways.desk.done("document_action", "RESOLVE_ALIKE", {
+    document_ids,
+    code,
+    resolution: { action },
+  });
+  return document_ids.length;
+}
+
+/** Without what was remembered of answers that a franchise needs none of. */
+const balances = async () =>
+  (await balancesOf(ways.desk.books)).filter((line) => !line.startsWith("remembered"));
+
+test.each([
+  ["MENSUEL", "FRANCHISE", "taxed_in_franchise", ["untax", "untax"]],
+  ["FRANCHISE", "MENSUEL", "booked_in_franchise", ["deduct", "included_20"]],
+] as const)(
+  "%s was wrong, and %s is right: the books come to those of a company that chose rightly",
+  async (wrong, right, code, [purchases, sales]) => {
+    await keepBooks(right);
+    const expected = await balances();
+    await keepBooks(wrong);
+    await setRegime(right);
+    expect(await answerAll(code, purchases, "FOURNISSEUR|FRAIS")).toBe(11);
+    expect(await answerAll(code, sales, "CLIENT")).toBe(1);
+    // A vehicle is told apart only where VAT comes back, and depreciation follows the new price.
+    await ways.settle({ ...papers["car lease"].told, asset_outdated: "follow" });
+    await ways.desk.approveAll();
+    await depreciate();
+    expect(await balances()).toEqual(expected);
+  },
+  180_000,
+);
