@@ -149,8 +149,8 @@ export function closingRestsQuestion(kept: KeptRests | undefined): Raised[] {
 function keptFees({ fees }: WithheldFees): string {
   const days = fees.map(({ day }) => day);
   const sum = formatAmount(total(fees.map(({ amount }) => amount)));
-  const [payer, another] = new Set(fees.map(({ label }) => label.replace(/\s*\S*\d\S*/g, "")));
-  const named = payer && !another ? ` «\u00a0${payer.trim()}\u00a0»` : "";
+  const [payer, another] = new Set(fees.map((fee) => fee.payer));
+  const named = payer && !another ? ` «\u00a0${payer.toUpperCase()}\u00a0»` : "";
   return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")}${named} ${daysOf(days, "du")},`;
 }
 

@@ -262,8 +262,8 @@ test("a payer whose next money pays an invoice of before is no longer taken for 
 
 test("a payer whose money a till counts is one for what was billed to him months before, too", async () => {
   const [first, next] = await statement(
-    ["07-07", "VIR ZENIO 0707", 600],
-    ["12-14", "VIR ZENIO 1412", 240],
+    ["07-07", "VIR ZENIO VENTES JUILLET", 600],
+    ["12-14", "VIR ZENIO VENTES DECEMBRE", 240],
   );
   const invoice = await bill(first, "07-07", 600);
   expect(await asked(invoice)).toEqual([]);

@@ -10,8 +10,6 @@ import { addDays, addMonths, type Day } from "../records/days";
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
-import { monthNames } from "../records/months";
-import { plainName } from "../records/names";
 import { isRepeated, namedBy } from "../records/settling";
 import { findCandidates } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
@@ -25,6 +23,11 @@ export interface CategoryPayment extends FreeMovement {
   /** The category that it was told by. */
   readonly toldAs: string;
   readonly statement: string;
+}
+
+interface ToldPayment extends CategoryPayment {
+  /** As the bank words whom it paid. */
+  readonly payee: string | null;
 }
 
 const levies = [
@@ -87,8 +90,8 @@ export async function findCategoryPayments(
   const categories = standIns(facts);
   const due = amountDue(facts);
   if (categories.length === 0 || due === 0) return [];
-  const told = await tx.all<Omit<CategoryPayment, "text" | "amount"> & { readonly amount: number }>(
-    `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, txn.amount,
+  const told = await tx.all<Omit<ToldPayment, "text" | "amount"> & { readonly amount: number }>(
+    `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, payer_words(txn.label) AS payee, txn.amount,
        value_date AS date, statement.id AS statement,
        ${toldAsLabel} AS "toldAs"
      FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
@@ -127,20 +130,18 @@ function isPaidIn(facts: Facts, day: Day): boolean {
   return day.startsWith(date.slice(0, kind === "payslip" ? 7 : 4));
 }
 
-const datingWords = new RegExp(`\\b(${monthNames.map(plainName).join("|")})\\b|\\d+`, "g");
-
 /** Payments that the bank tells in the same words, up to what is left of the piece. */
 function instalmentsOf(
   facts: Facts,
   debt: Debt,
   paid: Cents,
-  movements: readonly CategoryPayment[],
+  movements: readonly ToldPayment[],
 ): readonly CategoryPayment[] {
   const parts = movements.filter(
     ({ amount, date }) => amount !== debt.open && isPaidIn(facts, date),
   );
-  const series = groupBy(parts, ({ label }) =>
-    namedBy(label, debt) ? "" : plainName(label).replace(datingWords, "").replace(/\s+/g, " "),
+  const series = groupBy(parts, ({ label, payee }) =>
+    namedBy(label, debt) ? "" : (payee ?? label),
   );
   const [longest = []] = [...series.values()].sort((one, other) => other.length - one.length);
   // One alone may be anything, unless the bank names who got it, or as much was paid before.

@@ -14,7 +14,6 @@ import {
   monthOf,
   spendFees,
   type WithheldFee,
-  wordsOf,
 } from "./withheld-fees";
 
 /** What a payout left of a closing. */
@@ -47,8 +46,8 @@ export async function findClosingRests(tx: Reader, piece: Piece): Promise<KeptRe
   const { due, settled, candidates } = await loadSettlementState(tx, piece);
   const left = subtract(due, settled);
   if (left <= 0 || candidates.length > 0) return undefined;
-  const payers = new Set(rests.map(({ label }) => wordsOf(label)));
-  const fees = (await feesAround(tx, facts.date)).filter(({ label }) => payers.has(wordsOf(label)));
+  const payers = new Set(rests.map(({ payer }) => payer));
+  const fees = (await feesAround(tx, facts.date)).filter(({ payer }) => payers.has(payer));
   const whole = rests.find(({ amount }) => toCents(amount) === left);
   const inOrder = (one: WithheldFee, other: WithheldFee) => one.day.localeCompare(other.day);
   const kept = [...rests, ...fees].toSorted(inOrder);
@@ -68,7 +67,7 @@ const restsAround = (tx: Reader, bill: string) =>
      JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = closing.id AND left_to_pay > 0
      CROSS JOIN LATERAL (
-       SELECT item.id, group_id, value_date AS day, label, txn.document_id AS statement
+       SELECT item.id, group_id, value_date AS day, label, payer_words(label) AS payer
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        JOIN bank_transaction txn ON txn.id = txn_id AND txn.amount > 0
        WHERE doc_id = closing.id ORDER BY value_date DESC, txn.id LIMIT 1) AS payout

@@ -18,7 +18,7 @@ interface Counting {
   readonly party: string;
   readonly is_closing: boolean;
   readonly amount: number;
-  /** As far as its paper says; else what didn't come in cash. */
+  /** As its paper says, else what it doesn't tell as paid otherwise. */
   readonly by_card: number;
   readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
@@ -53,16 +53,16 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   const around = await tx.all<Counting>(
     `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
        is_of_till(party.name) AS is_closing, sale.amount, paid_by,
-       CASE jsonb_typeof(file.extract_json->'paid_by_card') WHEN 'number' THEN (file.extract_json->>'paid_by_card')::numeric
-         ELSE sale.amount - coalesce(in_cash, 0) END AS by_card,
+       coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
+         - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
        closing_says(mine) ~ '\\m(lecteur|terminal|tpe)\\M' AS is_of_reader
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
      JOIN third_party party ON party.id = sale.third_party_id
-     LEFT JOIN source_file file ON file.id = sale.source_file_id
      LEFT JOIN v_open_doc_balance balance ON balance.id = sale.id
+     CROSS JOIN LATERAL closing_means(sale) AS means
      CROSS JOIN LATERAL (
        SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id

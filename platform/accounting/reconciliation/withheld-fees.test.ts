@@ -12,7 +12,7 @@ const kept = (label: string, ...fees: readonly (readonly [day: string, amount: n
       amount,
       day: `2026-${day}`,
       label: `${label} ${day}`,
-      statement: "",
+      payer: label,
     }),
   );
 const weekly = kept(
@@ -189,7 +189,7 @@ test("who has two card services is asked about each bill with the fees of its ow
   await takings("11-16", 900, 13.5, "VIR SEPA CARTEO PAIEMENTS VERST 1611");
   await takings("11-19", 600, 9, "VIREMENT RECU LUNE FINANCIAL");
   expect(await asked(paylune)).toMatch(
-    /^24,00.€ de frais, retenus sur 2 encaissements «.VIREMENT RECU LUNE FINANCIAL.» /,
+    /^24,00.€ de frais, retenus sur 2 encaissements «.LUNE FINANCIAL.» /,
   );
   await takings("11-23", 680, 10.2, "VIR SEPA CARTEO PAIEMENTS VERST 2311");
   await takings("11-30", 1100, 16.5, "VIR SEPA CARTEO PAIEMENTS VERST 3011");

@@ -15,7 +15,6 @@ import {
   toEuros,
   total,
 } from "../records/money";
-import { plainName } from "../records/names";
 import { namedBy } from "../records/settling";
 import { loadSettlementState } from "./settlement";
 
@@ -29,7 +28,8 @@ export interface WithheldFee {
   readonly day: Day;
   /** As the bank words the money that it was kept from. */
   readonly label: string;
-  readonly statement: string;
+  /** Who paid, in these words. */
+  readonly payer: string | null;
 }
 
 /** What a bill tells once more. */
@@ -42,7 +42,7 @@ export interface WithheldFees {
 /** Payouts may come some days after the takings, and bills before the last of them. */
 export const feesAround = (tx: Reader, billed: Day) =>
   tx.all<WithheldFee>(
-    `SELECT item.id, group_id, abs(item.amount) AS amount, day, label, document_id AS statement
+    `SELECT item.id, group_id, abs(item.amount) AS amount, day, label, payer_words(label) AS payer
      FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND role = 'FEE'
      CROSS JOIN LATERAL (SELECT value_date AS day) AS moved
@@ -52,9 +52,6 @@ export const feesAround = (tx: Reader, billed: Day) =>
 
 /** Bills come when their month ends, or in the first days of the next one. */
 export const monthOf = (billed: Day): Day => startOfMonth(addDays(billed, -10));
-
-/** Who paid, as the bank words it. */
-export const wordsOf = (label: string) => plainName(label).replace(/\d+/g, "").trim();
 
 /**
  * Which fees a bill tells once more. Weekly payouts of October come on the 12th, 19th and 26th, and on
@@ -66,7 +63,7 @@ export function billedFees(
   month: Day,
 ): readonly WithheldFee[] {
   // Who has two card services gets their payouts in turns.
-  const series = [...groupBy(fees, ({ label }) => wordsOf(label)).values(), fees];
+  const series = [...groupBy(fees, ({ payer }) => payer).values(), fees];
   const runs = series.flatMap((one) => one.map((_, start) => runOf(one.slice(start), billed)));
   const away = (run: readonly WithheldFee[]) =>
     Math.abs(daysBetween(month, run[0]?.day ?? "")) +

@@ -200,22 +200,17 @@ export interface UsualCategory {
   readonly is_undone: boolean;
 }
 
-/** "TVA FEVRIER" comes after "TVA JANVIER". */
-const months =
-  "\\m(janv(ier)?|f[eé]v(r(ier)?)?|mars|avr(il)?|mai|juin|juil(let)?|ao[uû]t|sept(embre)?|oct(obre)?|nov(embre)?|d[eé]c(embre)?)\\M";
-
 /**
  * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
  * given back has some words more: "ANNULATION FRAIS".
  */
 export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
-    SELECT id, amount, sign(amount) AS way, value_date::text AS date,
-      btrim(regexp_replace(lower(label), '([^[:alpha:]]|${months})+', ' ', 'g')) AS words
+    SELECT id, amount, sign(amount) AS way, value_date::text AS date, payer_words(label) AS words
     FROM bank_transaction WHERE id = '${txnId}'
       OR id IN (SELECT txn_id FROM reconciliation_group WHERE metadata ? 'direct_category'))
   SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
   FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
-    OR other.amount = -own.amount AND other.date <= own.date AND other.words <> ''
+    OR other.amount = -own.amount AND other.date <= own.date
       AND own.words LIKE '% ' || other.words
   JOIN reconciliation_group recon ON recon.txn_id = other.id
   WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
