@@ -27,18 +27,18 @@ import { unanswered } from "./unanswered";
 /** What a piece may tell that the books hold already. */
 type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
+/** Also of a bill that was approved: the last payout of its month often comes later. */
+export const feeQuestions: Doubt = async (tx, piece) => [
+  ...feesQuestion(await findWithheldFees(tx, piece)),
+  ...closingRestsQuestion(await findClosingRests(tx, piece)),
+];
+
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwins(tx, piece))],
   ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
   ["bills_listed", async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))],
-  [
-    "fees_withheld",
-    async (tx, piece) => [
-      ...feesQuestion(await findWithheldFees(tx, piece)),
-      ...closingRestsQuestion(await findClosingRests(tx, piece)),
-    ],
-  ],
+  ["fees_withheld", feeQuestions],
   ["list_booked", async (tx, piece) => bookedListQuestion(piece, await findBookedList(tx, piece))],
   ["bill_expected", awaitedQuestions],
   ["fuel_in_mileage", fuelQuestions],

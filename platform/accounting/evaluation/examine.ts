@@ -31,7 +31,6 @@ import { tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
-import { findClosingRests } from "../reconciliation/closing-rests";
 import { movementQuestions } from "../reconciliation/open-movements";
 import { findSameSales, isStillTold } from "../reconciliation/same-sales";
 import {
@@ -41,17 +40,11 @@ import {
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
-import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
-import {
-  billedPayoutQuestion,
-  closingRestsQuestion,
-  feesQuestion,
-  sameSalesQuestion,
-} from "./double-questions";
-import { doubleQuestions, doubts } from "./doubts";
+import { billedPayoutQuestion, sameSalesQuestion } from "./double-questions";
+import { doubleQuestions, doubts, feeQuestions } from "./doubts";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
@@ -170,8 +163,7 @@ async function questionsSince(
     ...(await changedDepositQuestions(tx, piece)),
     ...(await creditedDepositQuestions(tx, piece)),
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
-    ...feesQuestion(await findWithheldFees(tx, piece)),
-    ...closingRestsQuestion(await findClosingRests(tx, piece)),
+    ...(await feeQuestions(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
     ...sameSalesQuestion(piece, await findSameSales(tx, piece)),
   ];
