@@ -582,7 +582,9 @@ test("payments are billed in any order, each in the month in which its VAT is du
         label: "VIR LEA FOURNEL",
         operation_date: `${year}-${day}`,
       };
-      const [last] = await desk.books.rows<LastInvoices>(lastInvoicesSql(movement.operation_date));
+      const [last] = await desk.books.rows<LastInvoices>(
+        lastInvoicesSql({ day: movement.operation_date, amount: movement.amount }),
+      );
       if (!last) throw new Error("No answer");
       const proposed = invoiceFor(movement, 20, last);
       const { invoice_number, id } = await desk.done("invoice_action", "CREATE", {

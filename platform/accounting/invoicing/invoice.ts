@@ -67,13 +67,16 @@ interface Sold {
   readonly goods: boolean | undefined;
   /** Building work for another builder, who owes its VAT. */
   readonly subcontracted: boolean;
+  /** Whoever the tenant is. */
+  readonly isRent: boolean;
 }
 
 export function exemptionOf(
   { charges_vat }: Pick<Seller, "charges_vat">,
   { country_code }: Pick<Buyer, "country_code">,
-  { goods, subcontracted }: Sold,
+  { goods, subcontracted, isRent }: Sold,
 ): Exemption {
+  if (isRent) return { category: "E", reason: "Exonération de TVA, article 261 D du CGI" };
   if (!charges_vat) return { category: "E", reason: franchiseMention };
   const buyer = { country: country_code, vatNumber: undefined };
   if (subcontracted && chargesFrenchVat(buyer)) {

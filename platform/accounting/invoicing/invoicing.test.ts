@@ -550,3 +550,27 @@ test("an invoice that tells no rate has the company's only one, and the normal o
   ]);
   await shop.books.close();
 });
+
+test("a dwelling is let without VAT, and a tenant's next rent has the VAT of his last one", async () => {
+  const bill = async (buyer_name: string, vat_rate?: number) => {
+    const { id, relative_path, to_check } = await write("CREATE", {
+      buyer_name,
+      buyer_siret: null,
+      numbering_prefix: "LOYER",
+      accounting_category: "revenus_immeubles",
+      lines: [{ description: "Loyer", unit_price: 800, vat_rate }],
+    });
+    const xml = await attachmentOf(relative_path);
+    return {
+      booked: (await keeper.entriesOf(String(id)))[0]?.lines[1],
+      isExempt: xml.includes("article 261 D du CGI"),
+      isAsked: JSON.stringify(to_check).includes("logement"),
+    };
+  };
+  const flat = { booked: "411 800", isExempt: true, isAsked: false };
+  const shop = { booked: "4458 -160", isExempt: false, isAsked: true };
+  expect(await bill("Mme Roy", 0)).toEqual(flat);
+  expect(await bill("Boulangerie Petit", 20)).toEqual(shop);
+  expect(await bill("Mme Roy")).toEqual(flat);
+  expect(await bill("Boulangerie Petit")).toEqual({ ...shop, isAsked: false });
+});

@@ -15,8 +15,10 @@ import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
 import {
   formsWithoutShares,
   isForBuilder,
+  isRent,
   missingMentions,
   REPLACES,
+  rentMention,
   taxedAbroadMention,
   untaxedMention,
   usualPrefix,
@@ -33,7 +35,7 @@ import {
   vatNumberOf,
 } from "./invoice";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
-import { usualCategory, usualVatRate } from "./usual-sale";
+import { lastRentRate, usualCategory, usualVatRate } from "./usual-sale";
 import { writeInvoice } from "./write-invoice";
 
 interface InvoiceOrder {
@@ -82,7 +84,9 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       vatNumber: vat_number ?? undefined,
     }),
   };
-  const usualRate = seller.charges_vat ? await usualVatRate(tx, known) : 0;
+  const tenant = isRent(category) ? thirdPartyId : null;
+  const isFirstRent = isRent(category) && (await lastRentRate(tx, tenant)) === undefined;
+  const usualRate = seller.charges_vat ? await usualVatRate(tx, known, tenant) : 0;
   const lines = order.lines.map(({ vat_rate = usualRate, ...line }) => ({ ...line, vat_rate }));
   // Beside others, a line without VAT is something else than the work: what was paid for the customer, say.
   const isUntaxed = lines.every(({ vat_rate }) => vat_rate === 0);
@@ -98,7 +102,11 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       ? { ...buyer, vat_number: vatNumberOf({ ...buyer, siren: sirenIn(buyer.siret) ?? "" }) }
       : buyer,
     notes: order.notes ?? null,
-    exemption: exemptionOf(seller, buyer, { goods: await sellsGoods(tx, category), subcontracted }),
+    exemption: exemptionOf(seller, buyer, {
+      goods: await sellsGoods(tx, category),
+      subcontracted,
+      isRent: isRent(category),
+    }),
     lines,
   };
   checkInvoice(invoice);
@@ -129,6 +137,7 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
     to_check: [
       ...lackingOn(invoice),
       ...(await unprintableOn(invoice)),
+      ...(isFirstRent && lines.some(({ vat_rate }) => vat_rate !== 0) ? [rentMention] : []),
       ...(known || sequence.number > 1 ? [] : await otherNumbers(tx, sequence, saved.id)),
     ],
   };

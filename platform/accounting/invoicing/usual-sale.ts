@@ -24,16 +24,31 @@ export async function usualCategory(
   return usual?.category;
 }
 
-/** Of a line that tells none: as the invoice's other lines have it, else at the company's usual one. */
-export async function usualVatRate(tx: Reader, known: string | undefined): Promise<number> {
+/** At which rate a tenant's rent was billed last; undefined for the first one. */
+export const lastRentRate = async (
+  tx: Reader,
+  tenant: string | null,
+): Promise<number | undefined> =>
+  (await tx.first<{ rate: number }>("SELECT vat_rate::float8 AS rate FROM last_rent($1)", [tenant]))
+    ?.rate;
+
+/**
+ * Of a line that tells none: as the invoice's other lines have it, or the tenant's last rent, else at the company's
+ * usual one.
+ */
+export async function usualVatRate(
+  tx: Reader,
+  known: string | undefined,
+  tenant: string | null,
+): Promise<number> {
   const usual = await tx.first<{ rate: number }>(
     `SELECT coalesce((
        SELECT (line->>'tva')::float8
        FROM document JOIN source_file file ON file.id = source_file_id
        CROSS JOIN LATERAL jsonb_path_query(extract_json, '$.facture.lignes[*]') line
        WHERE document.id = $1 GROUP BY 1 ORDER BY count(*) DESC, 1 DESC LIMIT 1
-     ), usual_vat_rate()::float8) AS rate`,
-    [known ?? null],
+     ), (SELECT vat_rate::float8 FROM last_rent($2)), usual_vat_rate()::float8) AS rate`,
+    [known ?? null, tenant],
   );
   return usual?.rate ?? 20;
 }

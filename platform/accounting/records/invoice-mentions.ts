@@ -27,6 +27,12 @@ export const isForBuilder = (category: unknown, siret: string | null | undefined
 export const taxedAbroadMention =
   "Ce client est à l’étranger\u00a0: une vente y est en général sans TVA. Mettez son taux à 0, sauf si la TVA française est due.";
 
+/** Of houses, flats and premises. */
+export const isRent = (category: unknown): boolean => category === "revenus_immeubles";
+
+export const rentMention =
+  "Un logement se loue sans TVA\u00a0: son taux est 0. Un local professionnel a la sienne si son bail la prévoit.";
+
 /** They have no capital to print. */
 export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel", "Association"];
 

@@ -34,6 +34,7 @@ test("identity follows the public rules", () => {
   expect(usualTaxes("6540", "68.20B")).toEqual({
     regimeImposition: "IR",
     categorieActivite: "SCI",
+    regimeTva: "FRANCHISE",
   });
   expect(["5720", "5498", "7346", undefined].map(mapFormeJuridique)).toEqual([
     "SASU",

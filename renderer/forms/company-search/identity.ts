@@ -51,4 +51,6 @@ export const usualTaxes = (legalCode: string | undefined, activityCode: string |
   regimeImposition: inferRegimeImposition(legalCode),
   categorieActivite:
     legalCode === codeOfLegalForm("SCI") ? ("SCI" as const) : inferCategorieActivite(activityCode),
+  // Most let dwellings, which bear no VAT.
+  regimeTva: legalCode === codeOfLegalForm("SCI") ? ("FRANCHISE" as const) : ("MENSUEL" as const),
 });

@@ -259,8 +259,13 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     learn,
     /** Takes what is known of the record that a field names. */
     choose(by: string, row: Fields) {
-      const own = config.fields.filter(({ key }) => key in row);
-      const columns = Object.fromEntries(own.map(({ key }) => [key, row[key]]));
+      // Also what empty cells of the lines stand for: a tenant's VAT.
+      const keys = config.fields.flatMap(({ key, fields = [] }) => [
+        key,
+        ...fields.flatMap(({ usual }) => usual ?? []),
+      ]);
+      const own = keys.filter((key) => key in row);
+      const columns = Object.fromEntries(own.map((key) => [key, row[key]]));
       setHeld((now) => chooseRecord(now, by, columns));
     },
     entered: (): Fields =>

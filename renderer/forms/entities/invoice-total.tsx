@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import {
   missingMentions,
+  rentMention,
   taxedAbroadMention,
   untaxedMention,
 } from "../../../platform/accounting/records/invoice-mentions";
@@ -14,6 +15,7 @@ import {
   isBuyerPlaceless,
   isBuyerUnnumbered,
   isPaidAhead,
+  isRentToTax,
   isTaxedAbroad,
   isUntaxedUnsaid,
 } from "./typed-invoice";
@@ -44,6 +46,9 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
         <span class="tolvo-canon-message" data-tone="warning">
           {untaxedMention}
         </span>
+      </Show>
+      <Show when={isRentToTax(props.values)}>
+        <span class="tolvo-canon-message">{rentMention}</span>
       </Show>
       <Show when={isTaxedAbroad(props.values)}>
         <span class="tolvo-canon-message" data-tone="warning">

@@ -1,6 +1,6 @@
 import { countryCode } from "../../../platform/accounting/records/country";
 import { priceWithin, totalsOf } from "../../../platform/accounting/records/invoice-lines";
-import { isForBuilder } from "../../../platform/accounting/records/invoice-mentions";
+import { isForBuilder, isRent } from "../../../platform/accounting/records/invoice-mentions";
 import { toCents } from "../../../platform/accounting/records/money";
 import {
   buysWithoutVat,
@@ -92,6 +92,7 @@ export const isUntaxedUnsaid = (values: Fields) =>
   hasUntaxed(values) &&
   !hasEntityFieldValue(values.notes) &&
   !isBuildersWork(values) &&
+  !isRent(values.accounting_category) &&
   chargesFrenchVat(buyerOf(values));
 
 /** Whether a customer elsewhere in the Union is billed without VAT, and without the number that allows it. */
@@ -100,6 +101,10 @@ export const isBuyerUnnumbered = (values: Fields) =>
   !hasEntityFieldValue(values.buyer_vat_number) &&
   !chargesFrenchVat(buyerOf(values)) &&
   isInUnion(buyerOf(values));
+
+/** Whether it depends on what is let if VAT is due. */
+export const isRentToTax = (values: Fields) =>
+  values.charges_vat !== false && isRent(values.accounting_category);
 
 /** Whether a customer abroad is billed with French VAT, as if he were here. */
 export const isTaxedAbroad = (values: Fields) =>

@@ -77,6 +77,10 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   depense_personnelle_associe: /^(?!.*\bcaisse\b).*\b(retraits?|dab)\b/,
 };
 
+/** "VIR M DUPONT LOYER NOVEMBRE" */
+const rentWords = /^(?!.*\b(remb\w*|depot|caution)\b).*\b(loyers?|fermages?|apl)\b/;
+export const saysRent = (text: string) => rentWords.test(plainText(text));
+
 /** And when money comes in. */
 const receivedWords: Readonly<Record<string, RegExp>> = {
   apport_associe: /\bcapital\b/,
@@ -93,7 +97,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   prelevement_obligatoire: /\b(degrevement|dgfip)\b.*\b(cfe|cvae|taxes? foncieres?)\b/,
   produits_participations: /\bdividendes?\b/,
   remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
-  revenus_immeubles: /^(?!.*\b(remb\w*|depot|caution)\b).*\b(loyers?|fermages?|apl)\b/,
+  revenus_immeubles: rentWords,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   subvention_exploitation:
     /\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,

@@ -80,7 +80,12 @@ export function MovementRemarks(props: {
   const asksOrigin = () =>
     isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
   const lastInvoices = database.rows(() =>
-    asksOrigin() ? lastInvoicesSql(movement.operation_date ?? todayIso()) : undefined,
+    asksOrigin()
+      ? lastInvoicesSql({
+          day: movement.operation_date ?? todayIso(),
+          amount: movement.amount,
+        })
+      : undefined,
   );
   const unfinishedClosings = database.rows(() =>
     asksOrigin() ? unfinishedClosingsSql(movement.operation_date ?? todayIso()) : undefined,

@@ -285,12 +285,22 @@ export interface LastInvoices {
   readonly usual: string | null;
   /** In the series that the month of the payment has for itself. */
   readonly of_month: string | null;
+  /** At which the last rent of this amount was billed; none before there is one. */
+  readonly rent_rate?: number | null;
 }
 
-export function lastInvoicesSql(day: string) {
+export function lastInvoicesSql({
+  day,
+  amount,
+}: {
+  readonly day: string;
+  readonly amount: number;
+}) {
   const last = (prefix: string) =>
     `(SELECT max(day)::text FROM (${numbersGiven(`'${prefix}'`, `'${day.slice(0, 4)}'`)}) AS given)`;
-  return sql<LastInvoices>`SELECT ${last(usualPrefix)} AS usual, ${last(monthlyPrefix(day))} AS of_month`;
+  return sql<LastInvoices>`SELECT ${last(usualPrefix)} AS usual, ${last(monthlyPrefix(day))} AS of_month,
+    (SELECT vat_rate::float8 FROM document, last_rent(third_party_id)
+     WHERE nature = 'FACTURE_CLIENT' AND amount = ${amount} ORDER BY doc_date DESC LIMIT 1) AS rent_rate`;
 }
 
 /** What remarks on a movement go by. */

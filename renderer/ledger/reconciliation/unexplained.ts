@@ -16,6 +16,7 @@ import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
+import { saysRent } from "./category-words";
 import { type Movement, pieceName } from "./counterparts";
 import type { LastInvoices, PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
@@ -98,9 +99,12 @@ function placeInSeries(day: string, { usual, of_month }: LastInvoices): Fields {
 /** What the form of the invoice begins with that a client's payment asks for. */
 export function invoiceFor(
   { amount, label, operation_date }: Pick<Movement, "amount" | "label" | "operation_date">,
-  vat_rate: number,
+  usual_rate: number,
   last: LastInvoices,
 ): Fields {
+  const isRent = saysRent(label);
+  // Of a dwelling, unless the last one of this amount had some.
+  const vat_rate = isRent && usual_rate > 0 ? (last.rent_rate ?? 0) : usual_rate;
   const unit_price = priceWithin(toCents(amount), vat_rate);
   const is_deposit = saysAdvance(label);
   const description = is_deposit ? "Acompte" : "";
@@ -108,6 +112,7 @@ export function invoiceFor(
     ...(operation_date && placeInSeries(operation_date, last)),
     is_deposit,
     is_paid: true,
+    ...(isRent && { accounting_category: "revenus_immeubles" }),
     lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
   };
 }
