@@ -117,6 +117,8 @@ export interface AccountBalance {
   readonly nameless: number;
   /** As the chart of accounts calls it. */
   readonly name?: string | null;
+  /** Of clients' deposits: their invoices came after the exercise. */
+  readonly taken_off_later?: number | null;
 }
 
 /** Euros without VAT. */

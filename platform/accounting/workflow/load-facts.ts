@@ -275,7 +275,17 @@ const balances = `
     bool_or(journal_code <> 'AN') AS moved,
     coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless,
     (SELECT label FROM ref_account WHERE min(account_code) LIKE code || '%'
-     ORDER BY length(code) DESC LIMIT 1) AS name
+     ORDER BY length(code) DESC LIMIT 1) AS name,
+    CASE WHEN min(account_code) LIKE '4191%' THEN (
+      SELECT sum(least(held, taken)) FROM (
+        SELECT sum(credit - debit) FILTER (WHERE header.exercise_id = year.id) AS held,
+          coalesce(sum(debit) FILTER (WHERE entry_date > end_date AND journal_code <> 'AN'), 0) AS taken
+        FROM period year, journal_entry_line line
+        JOIN journal_entry_header header ON header.id = header_id AND decision <> 'REJECTED'
+        LEFT JOIN document ON document.id = source_doc_id
+        WHERE year.id = counted.exercise_id AND account_code LIKE '4191%'
+        GROUP BY coalesce(line.third_party_id, document.third_party_id)) AS client
+      WHERE held > 0) END AS taken_off_later
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
 
 /** Of the years that limits look at; the entry that closes a year takes its sales away. */

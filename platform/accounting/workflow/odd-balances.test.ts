@@ -28,6 +28,25 @@ test.each<[account: string, amount: number, odd: string | undefined]>([
   expect(found?.text.includes(odd ?? "") ?? false).toBe(odd !== undefined);
 });
 
+test("a deposit that next year's invoice takes off isn't odd", () => {
+  const deposit = { exercise_id: "p", account: "4191", amount: -500, moved: true, nameless: 0 };
+  expect(oddBalances(exercise, [{ ...deposit, taken_off_later: 500 }], facts)).toEqual([]);
+  const [found] = oddBalances(exercise, [{ ...deposit, taken_off_later: 200 }], facts);
+  expect(found?.text).toContain("300,00");
+});
+
+test.each([
+  ["SASU", "108", "compte 455"],
+  ["SASU", "455", undefined],
+  ["Entrepreneur individuel", "108", undefined],
+  ["Entrepreneur individuel", "455", "compte 108"],
+])("what the owner of a company (%s) paid is odd on %s, or isn't", (legal_form, account, odd) => {
+  const balance = { exercise_id: "p", account, amount: -600, moved: true, nameless: 0 };
+  const company = { legal_form } as WorkFacts["company"];
+  const [found] = oddBalances(exercise, [balance], { ...facts, company });
+  expect(found?.text.includes(odd ?? "") ?? false).toBe(odd !== undefined);
+});
+
 test("a machine that was sold is looked for once the depreciation is booked, with which it leaves", () => {
   const sale = { exercise_id: "p", account: "757", amount: -700, moved: true, nameless: 0 };
   const depreciation = { kind: "equipment", id: "p" };

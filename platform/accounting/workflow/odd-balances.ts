@@ -67,6 +67,7 @@ export function oddBalances(
     const odd =
       (isShared ? undefined : unsharedGrant(balance)) ??
       owedByPartners(balance, taken) ??
+      ofOtherForm(balance, companyIn(exercise, facts)?.legal_form) ??
       whatIsOdd(balance, nothingLeft) ??
       (unfollowed.has(account) ? undefined : registerGap(balance, exercise, facts));
     return odd ? accountExample({ account, name }, odd, exercise) : [];
@@ -98,6 +99,18 @@ function owedByPartners({ account, amount }: AccountBalance, taken: Cents): stri
     : undefined;
 }
 
+/** What the owner paid before the company's legal form was put right. */
+function ofOtherForm(
+  { account, amount }: AccountBalance,
+  form: string | null | undefined,
+): string | undefined {
+  if (!form || amount === 0) return undefined;
+  const [other, own] = form === "Entrepreneur individuel" ? ["455", "108"] : ["108", "455"];
+  return account.startsWith(other)
+    ? `solde de ${formatAmount(total([amount]))}, à passer au compte ${own} d’après la forme juridique`
+    : undefined;
+}
+
 /** An account, what is wrong with it, and the way to its lines. */
 export const accountExample = (
   { account, name }: Pick<AccountBalance, "account" | "name">,
@@ -117,7 +130,7 @@ const unsharedGrant = ({ account, amount }: AccountBalance) =>
 
 /** What one account alone tells; `nothingLeft` when no equipment left the books in the year. */
 function whatIsOdd(
-  { account, amount, moved, nameless }: AccountBalance,
+  { account, amount, moved, nameless, taken_off_later }: AccountBalance,
   nothingLeft: boolean,
 ): string | undefined {
   const size = formatAmount(total([amount]));
@@ -136,8 +149,9 @@ function whatIsOdd(
     return `${size} de participation payés sans l’écriture qui en fait une charge`;
   }
   // Its final invoice takes a deposit off: until then it is no turnover.
-  if (account.startsWith("4191") && amount < 0) {
-    return `${formatAmount(total([-amount]))} d’acomptes de clients, qu’aucune facture finale de l’exercice ne déduit`;
+  const kept = total([-amount, -(taken_off_later ?? 0)]);
+  if (account.startsWith("4191") && kept > 0) {
+    return `${formatAmount(kept)} d’acomptes de clients, qu’aucune facture finale ne déduit`;
   }
   const meant = givenBack.find(
     ([accounts, side]) => accounts.test(account) && amount * side > 0,
