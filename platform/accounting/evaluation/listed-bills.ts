@@ -46,7 +46,7 @@ const listedBills = `(
       WHERE other.third_party_id = document.third_party_id AND other.id <> document.id
         AND CASE document.nature WHEN 'FACTURE_CLIENT' THEN other.nature = document.nature
           ELSE other.nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS') END
-        AND counts(other)
+        AND counts(other) AND other.amount <> 0
         AND other.doc_date BETWEEN document.doc_date - 45 AND document.doc_date
       GROUP BY is_ticket, doc_date) AS billed
     WINDOW up_to_here AS (PARTITION BY is_ticket ORDER BY doc_date),

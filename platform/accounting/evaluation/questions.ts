@@ -275,6 +275,12 @@ function countLater({ facts }: Piece, { company, today, awaited }: Surroundings)
   };
 }
 
+/** It has no entry that any year could lack. */
+const isGift = (facts: Facts) =>
+  facts.kind === "invoice" &&
+  facts.total === 0 &&
+  facts.lines.every(({ net, vat }) => net === 0 && vat === 0);
+
 function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
   const { facts, data } = piece;
   const { today, period } = around;
@@ -293,7 +299,7 @@ function dateQuestions(piece: Piece, around: Surroundings): Raised[] {
       }),
     );
   }
-  if (period !== "open") {
+  if (period !== "open" && !isGift(facts)) {
     const isFormer = (period === "elsewhere" || period === "before") && maySlipLater(facts);
     const { advice, ...answer } =
       around.awaited || isFormer || period === "closed_year"

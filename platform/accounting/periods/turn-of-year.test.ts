@@ -420,6 +420,8 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
   const [recent, old] = [Number(own.year), Number(own.year) - 2];
   const period = { type: "EXERCICE", period_month: `${old}-06` };
   await own.done("period_action", "INITIALIZE_PERIOD", period);
+  const free = { ttc: 0, has_taxes: false };
+  const gift = await own.invoice({ date_facture: `${recent}-12-18`, montants: free });
   for (const year of [old, recent]) {
     const [exercise] = await own.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
@@ -427,6 +429,8 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
     );
     await own.done("period_action", "CLOSE", { period_id: exercise?.id });
   }
+  await own.correct(gift, { description: "Échantillons" });
+  expect(await own.questionsOf(gift)).toEqual([]);
   const counted = async (date_facture: string, vat: RegExp) => {
     const accounting_category = "achat_marchandises";
     const id = await own.invoice({ date_facture, accounting_category });
