@@ -22,6 +22,14 @@ export const wordsText = (text: string) =>
     .replace(/(?<!\d)\d{1,3}(\s\d{3})+(?!\d)/g, (amount) => amount.replace(/\s/g, ""))
     .replaceAll(".", ",");
 
+/** "aide" in "aide-comptable", but "iri" of "iris" not in "mairie". */
+function endsWord(text: string, end: string): boolean {
+  return text
+    .split(end)
+    .slice(1)
+    .some((rest) => !/^\p{L}/u.test(rest));
+}
+
 /**
  * Whether a `wordsText` holds all words that were typed, in any order, "aides" also where it says "aide". Copied
  * amounts bring their "€" along.
@@ -30,6 +38,10 @@ export function findsWords(typed: string): (text: string) => boolean {
   const words = wordsText(typed.replaceAll("€", " "))
     .trim()
     .split(/\s+/)
-    .map((word) => word.replace(/(?<=\p{L}{3})[sx]$/u, ""));
-  return (text) => words.every((word) => text.includes(word));
+    .map((word) => {
+      const [, single] = /^(.*\p{L}{3})[sx]$/u.exec(word) ?? [];
+      return { word, single };
+    });
+  return (text) =>
+    words.every(({ word, single }) => text.includes(word) || (single && endsWord(text, single)));
 }

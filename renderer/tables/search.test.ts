@@ -17,6 +17,13 @@ test("a search compares raw values, whatever the case", () => {
   expect(found("")).toEqual([0, 1]);
 });
 
+test("a plural finds what is told once, and no other word that holds its letters", () => {
+  const [grant, workshop] = [{ label: "Aide de la mairie" }, { label: "Atelier Iris" }];
+  const find = createRowSearch<{ label: string }>(({ label }) => label);
+  expect(find([grant, workshop], "aides")).toEqual([grant]);
+  expect(find([grant, workshop], "iris")).toEqual([workshop]);
+});
+
 test.each(["1234,5", "1 234", "cafe"])("%s is found however it is written", (text) => {
   const find = createRowSearch<{ amount: number }>(({ amount }) => `Café ${formatAmount(amount)}`);
   expect(find([{ amount: 1234.5 }], text)).toHaveLength(1);
