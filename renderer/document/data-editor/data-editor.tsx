@@ -153,7 +153,8 @@ export function DataEditor(props: DataEditorProps) {
           <Key each={sections()} by="key">
             {(one) => {
               const problems = () => problemsOf(one());
-              const filled = () => filledCount(one().fields.map((field) => data()[field.key]));
+              const filled = () =>
+                one().fields.reduce((sum, { key }) => sum + filledCount(data()[key]), 0);
               return (
                 <button
                   type="button"
