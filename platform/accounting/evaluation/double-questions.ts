@@ -178,7 +178,10 @@ export function bookedListQuestion(piece: Piece, list: BookedList | undefined): 
 }
 
 /** Sales that a till or a platform counts would bear their VAT twice on an invoice. */
-export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[] {
+export function billedPayoutQuestion(
+  billed: BilledPayouts | undefined,
+  isBooked = false,
+): Raised[] {
   if (!billed) return [];
   const { payouts, closings } = billed;
   const sum = formatAmount(total(payouts.map(({ amount }) => amount)));
@@ -204,7 +207,11 @@ export function billedPayoutQuestion(billed: BilledPayouts | undefined): Raised[
         about,
         details: { context: { other_document_id: closing.id } },
         ...choices(
-          { value: "once", label: "Oui, les compter une fois" },
+          // What was approved is taken back for good.
+          {
+            value: "once",
+            label: isBooked ? "Oui, contrepasser cette facture" : "Oui, les compter une fois",
+          },
           { value: "keep", label: "Non, un client a payé cette facture" },
         ),
       },
@@ -218,11 +225,15 @@ function daysOf(days: readonly Day[], single: "le" | "du" = "le"): string {
   return from === to ? `${single} ${from}` : `du ${from} au ${to}`;
 }
 
-const same = { value: "same", label: "Ce sont les mêmes ventes" };
-
 /** What a card service tells of its payments would bear its VAT twice beside closings or invoices of these sales. */
-export function sameSalesQuestion(piece: Piece, found: SameSales | undefined): Raised[] {
+export function sameSalesQuestion(
+  piece: Piece,
+  found: SameSales | undefined,
+  isBooked = false,
+): Raised[] {
   if (!found) return [];
+  const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
+  const same = { value: "same", label: `Ce sont les mêmes ventes${takenBack}` };
   const { pieces, payouts } = found;
   const about = pieces.map(({ id }) => id);
   if (payouts.length > 0) {

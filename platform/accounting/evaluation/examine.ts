@@ -162,10 +162,10 @@ async function questionsSince(
     ...(await saleQuestions(tx, piece, assets)),
     ...(await changedDepositQuestions(tx, piece)),
     ...(await creditedDepositQuestions(tx, piece)),
-    ...billedPayoutQuestion(await findBilledPayouts(tx, piece)),
+    ...billedPayoutQuestion(await findBilledPayouts(tx, piece), true),
     ...(await feeQuestions(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
-    ...sameSalesQuestion(piece, await findSameSales(tx, piece)),
+    ...sameSalesQuestion(piece, await findSameSales(tx, piece), true),
   ];
 }
 

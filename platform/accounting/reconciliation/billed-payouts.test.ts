@@ -124,7 +124,14 @@ test.each([
     await desk.approveAll();
     expect(await vatRemarks()).toContain("2\u202f169,20");
     for (const id of invoices) {
-      expect(await asked(id)).toMatchObject([{ details: { context: { other_document_id: z } } }]);
+      const choices = [{ label: "Oui, contrepasser cette facture" }, { value: "keep" }];
+      expect(await asked(id)).toMatchObject([
+        { details: { context: { other_document_id: z } }, resolution_schema: { choices } },
+      ]);
+      // It was approved, and stays so until then.
+      expect(
+        await desk.books.rows("SELECT effective_stage FROM v_document_list WHERE id = $1", [id]),
+      ).toEqual([{ effective_stage: "accounting" }]);
       await answer(id, "once");
       expect(await desk.stageOf(id)).toBe("reversed");
     }

@@ -2,6 +2,8 @@ CREATE VIEW v_document_list AS
 SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
   CASE
     WHEN NOT counts(d) THEN d.stage
+    -- Its entry stands, whatever came into question since.
+    WHEN d.stage = 'done' AND d.blocking_reasons IS NOT NULL THEN 'accounting'
     WHEN open.sections && '{annotation,tiers}' THEN 'extraction'
     WHEN open.sections && '{commitment,qualification,immobilisation}' THEN 'qualification'
     WHEN 'reconciliation' = ANY (open.sections) THEN 'reconciliation'
