@@ -137,3 +137,51 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
   await database.close();
   await books.close();
 });
+
+test("works on a let dwelling come off the rents of the year in which they were paid", async () => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  const exempt = { assujetti_tva: false, regime_tva: "FRANCHISE" };
+  const taxes = { regime_imposition: "IR", categorie_activite: "SCI", ...exempt };
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...taxes });
+  const { txn_id } = await desk.movement("04", 800);
+  const rent = { txn_id, category: "revenus_immeubles", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", rent);
+  const works = await desk.invoice({
+    accounting_category: "immo_agencement",
+    rent_details: undefined,
+    montants: { ttc: 6600, has_taxes: true, detail_ht: [{ montant_ht: 6000, taux_tva: "10.00" }] },
+  });
+  const bathroom = {
+    label: "Salle de bains",
+    acquisition_date: `${year}-03-12`,
+    acquisition_amount: 6600,
+    account_code: "2181",
+    source_doc_id: works,
+  };
+  await desk.books.done("entity_action", {
+    entity: "fixed_asset",
+    action: "CREATE",
+    params: bathroom,
+  });
+  // Half of it in this year, the rest later.
+  const paid = await desk.movement("05", -3300);
+  const lignes = [{ type: "TXN", txn_id: paid.txn_id, amount: 3300 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: works, lignes });
+  await desk.approveAll();
+  const [exercise] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${year}-12-31`],
+  );
+  const period_id = exercise?.id ?? "";
+  await desk.done("accounting_action", "POST_DEPRECIATION", { period_id });
+  await desk.approveAll();
+  const database = new Database(books.address);
+  const sections = await database.read(async (tx) =>
+    formalitySections(tx, await findFiling(tx, period_id, "REVENU_DIRIGEANT")),
+  );
+  // 800 of rent less the half that was paid; returns round their figures.
+  expect(JSON.stringify(sections)).toMatch(/moins les charges payées","−2\s500,/);
+  await database.close();
+  await books.close();
+});

@@ -3,7 +3,16 @@ import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Section } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
-import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
+import {
+  abs,
+  add,
+  type Cents,
+  formatAmount,
+  negate,
+  noCents,
+  subtract,
+  toCents,
+} from "../records/money";
 import { monthLabel } from "../records/months";
 import { amountIn, loadCells } from "./cells";
 import { salesAcross } from "./regime-change";
@@ -52,10 +61,14 @@ export async function ownersProfit(
     ];
   }
   const { sales, costs, depreciation } = await untilPaid(tx, periodId);
+  const works = activity === "SCI" ? await worksPaid(tx, periodId) : noCents;
   const rows: readonly Row[] = [
     [`Résultat d’après les comptes ${place}`, result],
     ...(activity === "SCI"
-      ? ([["Amortissements, que les loyers ne déduisent pas", depreciation]] as const)
+      ? ([
+          ["Amortissements, que les loyers ne déduisent pas", depreciation],
+          ["Travaux au registre des immobilisations, payés dans l’année", negate(works)],
+        ] as const)
       : []),
     [sales < 0 ? "Recettes pas encore encaissées" : "Recettes d’avant, encaissées depuis", sales],
     [costs < 0 ? "Dépenses d’avant, payées depuis" : "Dépenses pas encore payées", costs],
@@ -67,6 +80,13 @@ export async function ownersProfit(
           "Les loyers sont imposés au nom des associés, chacun pour sa part, une fois encaissés et sans déduire d’amortissement. Cette part se reporte du formulaire 2072 de la société sur la déclaration de revenus fonciers (2044).",
         ),
         amounts("Revenu", rows, ["Loyers encaissés, moins les charges payées", income]),
+        ...(works > 0
+          ? [
+              text(
+                "Les travaux d’un logement loué se déduisent en entier l’année de leur paiement. Rajoutez-les au revenu s’ils agrandissent le bâtiment, ou améliorent un local professionnel.",
+              ),
+            ]
+          : []),
       ]
     : [
         text(
@@ -74,6 +94,23 @@ export async function ownersProfit(
         ),
         amounts("Revenu", rows, ["Recettes encaissées, moins les dépenses payées", income]),
       ];
+}
+
+/** What was paid in an exercise for works that are written off in the books: bathrooms, boilers, gardens. */
+async function worksPaid(tx: Reader, periodId: string): Promise<Cents> {
+  const works = await tx.first<{ paid: number | null }>(
+    `SELECT sum((debit - credit) * payment.amount / document.amount) AS paid
+     FROM period JOIN v_doc_payment payment ON true
+     JOIN reconciliation_group settled ON settled.id = payment.group_id
+     LEFT JOIN bank_transaction txn ON txn.id = txn_id
+     JOIN document ON document.id = payment.doc_id AND document.amount > 0
+     JOIN journal_entry_header header ON source_doc_id = document.id AND journal_code = 'AC'
+       AND header.decision = 'APPROVED' AND NOT ${isReversed("header.id")}
+     JOIN journal_entry_line line ON line.header_id = header.id AND account_code ~ '^(212|2135|215|2181)'
+     WHERE period.id = $1 AND coalesce(value_date, header.entry_date) BETWEEN start_date AND end_date`,
+    [periodId],
+  );
+  return toCents(works?.paid ?? 0);
 }
 
 /** The smallest businesses are taxed on what came in without its VAT, whatever they spent. */
