@@ -422,7 +422,10 @@ export async function answerQuestion(
   const { action } = Object(resolution);
   const offered = resolution_schema?.choices;
   if (action && offered && !offered.some(({ value }) => value === action)) {
-    throw new Refusal("Cette réponse n’est pas, ou n’est plus, proposée.");
+    const allowed = offered.map(({ value }) => value);
+    throw new Refusal("Cette réponse n’est pas, ou n’est plus, proposée.", {
+      validation_errors: [{ loc: ["resolution", "action"], msg: "Valeur non prévue", allowed }],
+    });
   }
   const [piece] = oneByOne.has(asked) ? await loadPieces(tx, [id]) : [];
   const others = piece && toldApart(piece, asked);

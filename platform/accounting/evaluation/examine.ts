@@ -22,6 +22,7 @@ import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
 import { ofFormerRegime } from "../qualification/former-regime";
+import { treatAsBefore } from "../qualification/known-treatment";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
@@ -136,6 +137,7 @@ export async function examine(
   if (onData.length === 0) await recordContract(tx, found);
 
   if (await nameCreditedDeposit(tx, found)) return again();
+  if (await treatAsBefore(tx, found, chargesVat)) return again();
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],

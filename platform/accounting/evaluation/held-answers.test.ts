@@ -194,7 +194,7 @@ test("a piece that comes back keeps what was answered to other questions", async
     desk.invoice({
       numero_facture,
       ...on("06-20"),
-      sender: { nom: "Foto", country_code: "DE" },
+      sender: { nom: "Druck Kiel", country_code: "DE" },
       accounting_category: "postaux",
       ...untaxed(numero_facture === "P-1" ? 151 : 152),
     });

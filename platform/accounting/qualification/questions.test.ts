@@ -91,7 +91,7 @@ test.each([{}, { tva: 79.83 }])(
   async (told) => {
     const id = await desk.invoice({
       accounting_category: "petit_materiel",
-      sender: { nom: "Foto GmbH", country_code: "DE" },
+      sender: { nom: `Foto ${Object.keys(told)} GmbH`, country_code: "DE" },
       montants: { ttc: 500, has_taxes: true, detail_ht: [{ montant_ht: 420.17 }], ...told },
     });
     expect(await asked(id)).toMatch(/celle de son pays/);
@@ -294,4 +294,26 @@ test("what a till took without VAT is asked about: tips are the staff's, and sal
     expect(lines.join()).not.toContain("421");
     expect(lines).toContain("411 1430");
   }
+});
+
+test("the VAT of a foreign subscription is asked about once, until something about it changes", async () => {
+  const bill = (month: string, more: object = {}) =>
+    desk.bring("FRAIS", {
+      date_frais: `${desk.year}-${month}-05`,
+      emetteur: "Cloud Oy",
+      country_code: "FI",
+      accounting_category: "abonnement_logiciel",
+      settlement_channel: "manager_personal_455",
+      montants: { ttc: 29, has_taxes: false, montant_non_taxable: 29 },
+      ...more,
+    });
+  const first = await bill("06");
+  expect(await asked(first)).toContain("la TVA de cet abonnement (5,80 €)");
+  await answer(first, "tva_treatment_undetermined", { action: "usual" });
+  const next = await bill("07");
+  expect((await desk.questionsOf(next)).map(({ code }) => code)).toEqual([
+    "accounting_validation_pending",
+  ]);
+  expect((await desk.entriesOf(next))[0]?.lines).toContain("44566 5.8");
+  expect(await asked(await bill("08", { accounting_category: "petit_materiel" }))).toContain("TVA");
 });
