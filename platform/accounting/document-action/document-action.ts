@@ -116,8 +116,12 @@ async function askForAccount(tx: Transaction, id: string): Promise<void> {
 
 /** What the reader of a piece has to go on with. */
 async function outcome({ tx }: ChangeCall, id: string) {
-  const piece = await tx.first<{ stage: string; blockings: readonly unknown[] }>(
-    `SELECT stage, coalesce(blocking_reasons, '[]') AS blockings FROM document WHERE id = $1`,
+  const piece = await tx.first<{
+    stage: string;
+    source_file_id: string;
+    blockings: readonly unknown[];
+  }>(
+    `SELECT stage, source_file_id, coalesce(blocking_reasons, '[]') AS blockings FROM document WHERE id = $1`,
     [id],
   );
   const [read] = await loadPieces(tx, [id]);

@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
@@ -83,4 +84,26 @@ test("the agent hears what is owed for wages, though no notice has come yet", as
   });
   const { to_check } = await desk.books.done("view", { name: "tiers" }, { actor: "LLM" });
   expect(to_check).toEqual([expect.stringMatching(/1\s500,00.* au 421 .*1\s240,00.* au 431 /)]);
+});
+
+test("the reader hears of which vehicle fuel was for, where all former tickets agree", async () => {
+  const guide = new URL(
+    "../../../resources/ferrolin-config/agents/doc-annotator.md",
+    import.meta.url,
+  );
+  const [, sql] = /`(SELECT name, siren[^`]+)`/.exec(await readFile(guide, "utf8")) ?? [];
+  const ask = async () => (await desk.books.done("query", { sql }, { actor: "LLM" })).rows;
+  const fill = (day: string, vehicle_type: string) =>
+    desk.bring("FRAIS", {
+      date_frais: `${desk.year}-08-${day}`,
+      emetteur: "Station du Port",
+      accounting_category: "carburant_vehicule",
+      montants: { ttc: 60, has_taxes: true, detail_ht: [{ montant_ht: 50, taux_tva: "20.00" }] },
+      fuel_details: { vehicle_type },
+    });
+  await fill("01", "vu");
+  await fill("09", "vu");
+  expect(await ask()).toMatchObject([{ name: "Atelier Lumen", vehicle_type: "vu" }]);
+  await fill("17", "vp");
+  expect(await ask()).toMatchObject([{ vehicle_type: null }]);
 });
