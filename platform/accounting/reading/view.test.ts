@@ -107,3 +107,12 @@ test("the reader hears of which vehicle fuel was for, where all former tickets a
   await fill("17", "vp");
   expect(await ask()).toMatchObject([{ vehicle_type: null }]);
 });
+
+test("the agent gets the cells of a form, and the history, without what only pages draw with", async () => {
+  const read = async (name: string, params: object) =>
+    JSON.stringify(await desk.books.done("view", { name, params }, { actor: "LLM" }));
+  const form = await read("formulaire", { form_code: "CA3" });
+  expect(form).toContain("08_TAXE");
+  expect(form.length).toBeLessThan(14_000);
+  expect(await read("audit-history", { limit: 8 })).not.toContain('"entities":[');
+});

@@ -65,6 +65,7 @@ export const view = {
         : [];
       return {
         ...page,
+        ...(byAgent && saved.brief && { rows: page.rows.map(saved.brief) }),
         has_more: page.total > offset + page.rows.length,
         ...(to_check.length > 0 && { to_check }),
         ...(ignored.length > 0 && { ignored_params: ignored }),

@@ -55,6 +55,14 @@ export const form = savedView({
   label: "Formulaire fiscal",
   file: "views/formulaires.mdx",
   scoped: true,
+  // Empty cells stay: their names are asked for to fill them in.
+  brief: ({ cell_ref, cell_label, amount, amount_n1, text_value }) => ({
+    cell_ref,
+    cell_label,
+    ...(amount != null && { amount }),
+    ...(amount_n1 != null && { amount_n1 }),
+    ...(text_value != null && { text_value }),
+  }),
   params: z.object({ form_code: text.transform((code) => code.toUpperCase()) }),
   // Whoever names no period wants the return that comes next, and its period to prepare it.
   async place(tx, { periodId, insteadOf, label }, { form_code }) {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { optional, text, verbatim, whole } from "../core/fields";
+import type { Answer } from "../core/tool";
 import { savedView } from "./saved-view";
 
 /** The moment of an entry is the only mark by which pages go on, so it is unique. */
@@ -9,9 +10,23 @@ const columns = `correlation_id, business_action, actor, action_at, mutation_cou
   operations, subjects, summary,
   EXISTS (SELECT 1 FROM audit_action undo WHERE undo.undo_of = action.correlation_id) AS undone`;
 
+const mostSubjects = 3;
+
+/** An approval of a whole month names each of its entries. */
+function brief({ entities: _, operations: __, subjects, ...action }: Answer): Answer {
+  const named = Array.isArray(subjects) ? subjects : [];
+  const more = named.length - mostSubjects;
+  return {
+    ...action,
+    subjects: named.slice(0, mostSubjects),
+    ...(more > 0 && { other_subjects: more }),
+  };
+}
+
 export const history = savedView({
   name: "audit-history",
   label: "Historique des actions",
+  brief,
   params: z.object({ ...page, period_id: optional(text), session_id: optional(text) }),
   statement: ({ limit, before_ts, period_id, session_id }) => ({
     // A period's history tells the work of all sessions.
@@ -27,6 +42,7 @@ export const history = savedView({
 export const documentHistory = savedView({
   name: "audit-document-history",
   label: "Historique de la pièce",
+  brief,
   params: z.object({ doc_id: text }),
   statement: ({ doc_id }) => ({
     sql: `WITH own AS (

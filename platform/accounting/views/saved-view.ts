@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { Reader } from "../core/database";
 import { parse } from "../core/fields";
+import type { Answer } from "../core/tool";
 import { type Scope, wholeCompany } from "../periods/scope";
 
 export interface Statement {
@@ -23,6 +24,8 @@ export interface SavedView {
   readonly scoped: boolean;
   /** Names of its parameters. */
   readonly asks: readonly string[];
+  /** A row as the agent reads it: of what pages draw with, each word costs him. */
+  brief?(row: Answer): Answer;
   /** What the agent has to know beside the rows. */
   remarks?(tx: Reader): Promise<string[]>;
   /** View file that shows the rows to the user when the agent reads them. */
