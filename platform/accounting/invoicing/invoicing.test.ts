@@ -347,19 +347,33 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
   expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));
 });
 
-test("numbers of another program go on with its beginning, which no invoice changes later", async () => {
-  const { year } = keeper;
-  const numero_facture = `N${year}-031`;
-  await keeper.bring("FACTURE_CLIENT", { numero_facture, date_facture: `${year}-12-01` });
-  const late = { ...order, issue_date: `${year}-12-02` };
-  const apart = await keeper.done("invoice_action", "CREATE", { ...late, numbering_prefix: "Z" });
-  expect(apart.to_check).toContainEqual(expect.stringContaining("Avec le préfixe «\u00a0N\u00a0»"));
-  const own = { ...late, numbering_prefix: `N${year}-` };
-  expect(await write("CREATE", own)).toMatchObject({ invoice_number: `N-${year}-0032` });
-  expect(await keeper.call("invoice_action", "UPDATE", { ...own, id: apart.id })).toMatchObject({
-    message: expect.stringContaining("garde son numéro"),
-  });
-});
+test.each([
+  ["N", "N"],
+  ["", "the year"],
+])(
+  "numbers of another program go on with their beginning, %j, which no invoice changes later",
+  async (beginning, told) => {
+    const { year } = keeper;
+    const date_facture = `${year}-12-${beginning ? "01" : "05"}`;
+    await keeper.bring("FACTURE_CLIENT", {
+      numero_facture: `${beginning}${year}-031`,
+      date_facture,
+    });
+    const late = { ...order, issue_date: `${year}-12-06` };
+    const numbering_prefix = `Z${beginning}`;
+    const apart = await keeper.done("invoice_action", "CREATE", { ...late, numbering_prefix });
+    const proposed = told === "the year" ? year : told;
+    expect(apart.to_check).toContainEqual(
+      expect.stringContaining(`Avec le préfixe «\u00a0${proposed}\u00a0»`),
+    );
+    const own = { ...late, numbering_prefix: `${beginning}${year}-` };
+    const invoice_number = [beginning, year, "0032"].filter(Boolean).join("-");
+    expect(await write("CREATE", own)).toMatchObject({ invoice_number });
+    expect(await keeper.call("invoice_action", "UPDATE", { ...own, id: apart.id })).toMatchObject({
+      message: expect.stringContaining("garde son numéro"),
+    });
+  },
+);
 
 test("a final invoice turns its deposit into turnover, and what was booked is never rewritten", async () => {
   const { call, done, year } = keeper;

@@ -184,7 +184,7 @@ async function unprintableOn({ buyer, lines, notes }: SalesInvoice): Promise<str
   ];
 }
 
-/** Invoices of another program may bear numbers that no series here goes on from: "2026-002". Tills have their own. */
+/** Invoices of another program may bear numbers of their own: "F2026-002". Tills have theirs. */
 async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promise<string[]> {
   const last = await tx.first<{ number: string }>(
     `SELECT extract_json->>'numero_facture' AS number
@@ -196,8 +196,12 @@ async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promis
     [own, year],
   );
   if (!last) return [];
-  const series = new RegExp(`^(\\p{L}[\\p{L}\\p{N}_-]{0,11}?)[-/. ]?${year}[-/. ]?\\d{1,9}$`, "u");
-  const [, prefix] = series.exec(last.number) ?? [];
+  const series = new RegExp(
+    `^((?:\\p{L}[\\p{L}\\p{N}_-]{0,11}?)?)[-/. ]?${year}[-/. ]?\\d{1,9}$`,
+    "u",
+  );
+  const [isAlike, beginning] = series.exec(last.number) ?? [];
+  const prefix = isAlike && (beginning || year);
   const apart = `Vos factures de ${year} se suivaient autrement («\u00a0${last.number}\u00a0»)\u00a0: celle-ci commence une série à part.`;
   return [
     prefix ? `${apart} Avec le préfixe «\u00a0${prefix}\u00a0», elle prendrait leur suite.` : apart,

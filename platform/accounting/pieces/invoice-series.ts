@@ -17,13 +17,12 @@ interface Numbered {
 }
 
 export function invoiceNumber({ prefix, year, number }: Sequence): string {
-  return `${prefix}-${year}-${String(number).padStart(4, "0")}`;
+  return [prefix, year, String(number).padStart(4, "0")].filter(Boolean).join("-");
 }
 
-/** "F2026-" of somebody who has an F2026-031 already: the year follows by itself. */
+/** "F2026-" of somebody who has an F2026-031 already: the year follows by itself, also where nothing stands before it. */
 function beginningOf(prefix: string, year: string): string {
-  const bare = prefix.replace(/[_-]+$/, "");
-  return bare.replace(new RegExp(`[_-]*${year}$`), "") || bare;
+  return prefix.replace(/[_-]+$/, "").replace(new RegExp(`[_-]*${year}$`), "");
 }
 
 /** The next number of the series that a day belongs to. */
