@@ -398,6 +398,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
 const oneByOne: ReadonlySet<PieceBlockingCode> = new Set([
   "duplicate_suspect",
   "number_used_twice",
+  "payment_counted",
 ]);
 
 /** Carries out the answer to an open question. */

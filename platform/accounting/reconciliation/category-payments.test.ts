@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { papers, printed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -91,6 +92,58 @@ test.each<[string, typeof insurance, string, string, string, boolean]>([
     ]);
   },
 );
+
+test("who says that the nearest payment is another one's is asked about the next, and then no more", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const told: string[] = [];
+  for (const day of ["03-05", "03-15", "04-05"]) {
+    const { txn_id } = await own.movement(day, -600, undefined, `${own.year}-${day}`);
+    const params = { txn_id, category: "loyer", justification: "Relevé" };
+    await own.done("reconciliation_action", "MATCH_DIRECT", params);
+    told.push(txn_id);
+  }
+  const rent = { montants: { ttc: 600, has_taxes: false }, date_facture: `${own.year}-03-12` };
+  const id = await own.invoice(rent);
+  const asked: unknown[] = [];
+  for (const action of ["keep", "keep", "keep"]) {
+    const [question] = await own.questionsOf(id);
+    asked.push(question?.details?.context?.movement_ids);
+    await own.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: id,
+      code: "payment_counted",
+      resolution: { action },
+    });
+  }
+  expect(asked).toEqual([told[1], told[0], told[2]].map((one) => [one]));
+  expect((await own.questionsOf(id))[0]?.code).toBe("no_match");
+});
+
+test("pay that leaves in the first days of the next month is that of the approved payslip", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const slips: string[] = [];
+  for (const month of ["01", "02"]) {
+    const id = await own.bring(
+      "BULLETIN_PAIE",
+      printed(papers.payslip.data, own.year, Number(month) - 3),
+    );
+    await own.skipPayment(id);
+    await own.approve(id);
+    slips.push(id);
+  }
+  const { statement, txn_id } = await own.movement("02", -1500, undefined, `${own.year}-02-03`);
+  const pay = { txn_id, category: "remuneration_gerant", justification: "Relevé" };
+  await own.done("reconciliation_action", "MATCH_DIRECT", pay);
+  await own.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: statement,
+    code: "charge_counted_twice",
+    resolution: { action: "paid" },
+  });
+  expect(
+    await own.books.rows("SELECT doc_id FROM reconciliation_item WHERE doc_id IS NOT NULL"),
+  ).toEqual([{ doc_id: slips[0] }]);
+});
 
 test("a payment that nobody told yet goes before one that was told", async () => {
   await tell("09", 900, "assurance");

@@ -3,10 +3,10 @@ import { changedMeanwhile } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { ChangeCall } from "../core/tool";
-import { answerSql, remember } from "../pieces/answers";
+import { answerSql, remember, toldApart } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { addDays, addMonths, type Day } from "../records/days";
+import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
@@ -85,8 +85,9 @@ const toldAsLabel = "coalesce(category.label, 'Pièce perdue')";
  */
 export async function findCategoryPayments(
   tx: Reader,
-  { id, facts }: Pick<Piece, "id" | "facts">,
+  piece: Pick<Piece, "id" | "facts" | "answers">,
 ): Promise<readonly CategoryPayment[]> {
+  const { id, facts } = piece;
   const categories = standIns(facts);
   const due = amountDue(facts);
   if (categories.length === 0 || due === 0) return [];
@@ -101,9 +102,9 @@ export async function findCategoryPayments(
      ${joinToldAs}
      WHERE told_as = ANY ($2) AND (parts = 1 OR told_as <> ALL ($3))
        AND doc_id IS NULL AND counts(statement)
-       AND value_date IS NOT NULL
+       AND value_date IS NOT NULL AND txn.id <> ALL ($4)
      ORDER BY date, txn.id`,
-    [toEuros(due), categories, paidAtOnce],
+    [toEuros(due), categories, paidAtOnce, toldApart(piece, "payment_counted")],
   );
   if (told.length === 0) return [];
   const payment = await tx.first<{ paid: number; name: string | null }>(
@@ -121,13 +122,17 @@ export async function findCategoryPayments(
   return isFree ? [] : found;
 }
 
+/** Wages are paid until then in the next month. */
+const lastPayday = 10;
+
 /** A tax tells of its calendar year, a payslip of its month, a bill or fine of the twelve that follow. */
 function isPaidIn(facts: Facts, day: Day): boolean {
   const { kind, date } = facts;
   if (!date) return false;
   if (kind === "invoice" || (kind === "tax_notice" && isFine(facts.tax)))
     return day >= addDays(date, -15) && day < addMonths(date, 12);
-  return day.startsWith(date.slice(0, kind === "payslip" ? 7 : 4));
+  if (kind !== "payslip") return day.startsWith(date.slice(0, 4));
+  return day >= startOfMonth(date) && day <= addDays(endOfMonth(date), lastPayday);
 }
 
 /** Payments that the bank tells in the same words, up to what is left of the piece. */
@@ -193,7 +198,8 @@ export async function paymentsBesidePieces(
      WHERE ${answerSql("piece", "payment_counted")} IS NULL AND EXISTS (
        SELECT 1 FROM journal_entry_header header
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
-     ORDER BY extract_index, told.id, piece.amount, doc_date DESC`,
+     -- Whoever pays wages in the next month pays those of before first.
+     ORDER BY extract_index, told.id, piece.amount, CASE piece.nature WHEN 'BULLETIN_PAIE' THEN doc_date END, doc_date DESC`,
     [statementId, paidAtOnce, privateSpending],
   );
   if (found.length === 0) return [];

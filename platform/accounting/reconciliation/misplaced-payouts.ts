@@ -1,5 +1,6 @@
 import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
+import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { subtract, toCents } from "../records/money";
 import { isNamedBy, paysOutTakings, unknownPayer } from "../records/takings";
@@ -45,11 +46,11 @@ export async function findMisplacedPayouts(
        AND ${isPaidOut("closing")}
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'PAYMENT'
-     JOIN document other ON other.id = doc_id AND other.id <> closing.id
+     JOIN document other ON other.id = doc_id AND other.id <> closing.id AND other.id <> ALL ($2)
        AND other.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
      JOIN third_party party ON party.id = other.third_party_id
      WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT' ORDER BY value_date, txn.id`,
-    [id],
+    [id, toldApart(piece, "payment_counted")],
   );
   const named = told.filter(
     ({ label, says, other_says }) => isNamedBy(label, says) && !isNamedBy(label, other_says),

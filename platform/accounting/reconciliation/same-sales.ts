@@ -1,5 +1,6 @@
 import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
+import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
@@ -67,12 +68,12 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
-     WHERE mine.id = $1 AND ${mayBeStatement("mine")}
+     WHERE mine.id = $1 AND ${mayBeStatement("mine")} AND sale.id <> ALL ($2)
        AND (NOT is_of_till(party.name) OR sale.doc_date >= ${monthOf("mine")})
        -- Of two statements one asks.
        AND (NOT is_of_till(party.name) OR NOT ${mayBeStatement("sale")} OR stands_before(sale, mine))
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
-    [piece.id],
+    [piece.id, toldApart(piece, "payment_counted")],
   );
   const pieces = sameSum(facts.total, around) ?? ofReader(facts.total, around);
   if (pieces) return { pieces, payouts: [] };
