@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { Database } from "../core/database";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -301,4 +301,42 @@ test("the tax on cars is asked about with December's VAT, though the year of the
   expect(await remarksOf()).toEqual([true, true, false, true]);
   await database.close();
   await own.books.close();
+});
+
+test("a client's fee that came before its invoice, and was told for the last one, is named until it is billed", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const fee = (month: string) =>
+    own.bring("FACTURE_CLIENT", {
+      numero_facture: `H-${month}`,
+      date_facture: `${own.year}-${month}-01`,
+      montants: taxed(1000),
+      sender: us,
+      receiver: { nom: "Mairie" },
+      accounting_category: "prestation_services",
+    });
+  const pay = (doc_id: string, txn_id: string) =>
+    own.done("reconciliation_action", "RECONCILE_DOC", {
+      doc_id,
+      lignes: [{ type: "TXN", txn_id, amount: 1200 }],
+    });
+  const told = async (month: string) => {
+    await own.approveAll();
+    const [period] = await own.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1::date + interval '1 month' - interval '1 day'",
+      [`${own.year}-${month}-01`],
+    );
+    const params = { period_id: period?.id, form_code: "CA3" };
+    const { to_check } = await own.done("fiscal_action", "PREPARE", params);
+    return (to_check as string[]).filter((remark) => remark.includes("de plus que leurs factures"));
+  };
+  const february = await fee("02");
+  await pay(february, (await own.movement("02", 1200)).txn_id);
+  const { txn_id } = await own.movement("03", 1200);
+  await pay(february, txn_id);
+  expect(await told("02")).toEqual([]);
+  expect(await told("03")).toEqual([expect.stringMatching(/1.200.€.*\(Mairie H-02\)/)]);
+  const march = await fee("03");
+  await pay(march, txn_id);
+  expect(await told("03")).toEqual([]);
 });

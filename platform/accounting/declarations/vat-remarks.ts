@@ -59,6 +59,7 @@ function ofAnyPeriod(
     unratedVat(facts),
     soldWithoutInvoice(facts),
     receivedByMistake(facts),
+    paidBeyond(facts),
     soldTwice(facts),
     neverPaidRemark(facts),
     vehicleTax(facts),
@@ -198,6 +199,15 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   return (
     waiting > 0 &&
     `${euros(waiting)} reçus par erreur ne sont pas rendus\u00a0: s’il s’agit de ventes, établissez leurs factures avant de déposer.`
+  );
+}
+
+/** The payment of a next invoice came before it, and was told for the last one. */
+function paidBeyond({ paid_beyond: beyond }: ReturnFacts): Remark {
+  const sum = beyond.reduce((all, { amount }) => all + amount, 0);
+  return (
+    beyond.length > 0 &&
+    `Des clients ont payé ${euros(sum)} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.`
   );
 }
 

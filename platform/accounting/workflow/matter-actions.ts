@@ -148,7 +148,8 @@ const actions = {
     title: "Suivre ce qui a été payé en trop",
     one: "pièce a été payée en trop, ou contrepassée après son règlement",
     several: "pièces ont été payées en trop, ou contrepassées après leur règlement",
-    impact: "Un remboursement, ou une autre facture du même tiers, soldera ces montants.",
+    impact:
+      "Un remboursement soldera ces montants. S’ils paient une autre facture du même tiers, ouvrez-la\u00a0: «\u00a0Rapprocher un règlement\u00a0» les propose.",
     watched: true,
   },
   "entries.unblock": {
