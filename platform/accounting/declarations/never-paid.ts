@@ -29,15 +29,14 @@ export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts):
       ? `${euros(sum)} ${/^[ai]/.test(what) ? "d’" : "de "}${what} (${namesOf(own)})`
       : [];
   });
-  const otherwise = pieces.some(({ kind }) => kind === "fees")
-    ? " ou retenus sur vos encaissements"
-    : "";
+  const isKept = pieces.some(({ kind }) => kind === "fees");
+  const paid = `payés autrement${isKept ? " ou retenus sur vos encaissements" : ""}`;
   const twice = form_code.startsWith("CA")
     ? "leur TVA compterait deux fois"
-    : "le résultat serait faux";
+    : "ils compteraient deux fois dans le résultat";
   return (
     pieces.length > 0 &&
-    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. Ils ont peut-être été payés autrement${otherwise}, ou une autre pièce les compte déjà, et ${twice}\u00a0: ouvrez ces pièces pour le vérifier. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. Ils ont peut-être été ${paid}, ou une autre pièce les compte déjà, et ${twice}\u00a0: ouvrez ${pieces.length > 1 ? "ces pièces" : "cette pièce"} pour le vérifier. S’ils sont vraiment encore dus, il n’y a rien à faire.`
   );
 }
 
