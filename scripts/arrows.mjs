@@ -44,7 +44,7 @@ const houses = {
     ["pieces"],
     ["views"],
     ["annotation", "periods", "printing"],
-    ["core"],
+    ["core", "proposals"],
     ["records"],
   ],
 };

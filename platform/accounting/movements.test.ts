@@ -3,18 +3,18 @@ import { expenseWords } from "../../renderer/forms/schema/expense-words";
 import { listOf } from "../../renderer/foundation/values";
 import { searchFor } from "../../renderer/kit/select/options";
 import { counterpartItems } from "../../renderer/ledger/reconciliation/counterpart-lines";
-import { counterpartKinds, type Known } from "../../renderer/ledger/reconciliation/counterparts";
+import { counterpartKinds } from "../../renderer/ledger/reconciliation/counterparts";
 import {
   type LastInvoices,
   lastInvoicesSql,
-  managersSql,
-  type PayablePiece,
-  payablePiecesSql,
 } from "../../renderer/ledger/reconciliation/reconciliation-sql";
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
-import { suggestionsFor } from "../../renderer/ledger/reconciliation/suggestions/suggestions";
-import { piece } from "../../renderer/ledger/reconciliation/testing/rent";
 import { invoiceFor } from "../../renderer/ledger/reconciliation/unexplained";
+import { managersSql } from "./proposals/facts-sql";
+import type { Known, PayablePiece } from "./proposals/known";
+import { payablePiecesSql } from "./proposals/payable-pieces-sql";
+import { suggestionsFor } from "./proposals/testing/as-shown";
+import { piece } from "./proposals/testing/rent";
 import { accountingCategories } from "./records/accounting-categories";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
@@ -269,7 +269,7 @@ async function openCompany(
 const franchise = { regime_tva: "FRANCHISE", assujetti_tva: false };
 
 /** As the form of a movement knows them. */
-async function categoriesOf(desk: Bookkeeping): Promise<Known> {
+async function categoriesOf(desk: Bookkeeping): Promise<Partial<Known>> {
   const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
   return {
     categories: categories as Known["categories"],
@@ -516,7 +516,7 @@ const withPapers: readonly Paid[] = [
 async function payByPaper(
   desk: Bookkeeping,
   movement: Awaited<ReturnType<typeof bringMovements>>[number],
-  known: Known,
+  known: Partial<Known>,
 ) {
   const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
   const offered = suggestionsFor({ ...known, pieces, company: "Atelier Lumen" }, movement);

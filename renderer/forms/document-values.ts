@@ -1,5 +1,5 @@
 import type { DocumentStage, SourceFileRecord } from "../../platform/accounting/records/pieces";
-import { frenchDays } from "../foundation/french-days";
+import { shortDay } from "../../platform/accounting/records/texts";
 import type { Tone } from "../kit/tone";
 
 /** How far a piece is, as its own screens say it. */
@@ -30,15 +30,9 @@ export function numberOrNull(value: unknown): number | null {
 export const resolveDocumentTotalPages = (file: SourceFileRecord | null) =>
   file?.metadata.segmentation_plan?.total_pages || file?.page_count || 1;
 
-const french = frenchDays({
-  day: "numeric",
-  month: "short",
-  year: "numeric",
-});
-
 /** "5 janv. 2025"; a day alone is that day in any time zone. */
 export function formatDate(value: string | null | undefined): string {
   if (!value) return "—";
   const day = new Date(/^\d{4}-\d{2}-\d{2}$/.test(value) ? `${value}T00:00` : value);
-  return Number.isNaN(day.getTime()) ? value : french(day);
+  return Number.isNaN(day.getTime()) ? value : shortDay(day);
 }

@@ -1,4 +1,5 @@
 export { groupBy } from "../../platform/accounting/records/group";
+export { joined } from "../../platform/accounting/records/texts";
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -28,10 +29,6 @@ export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.
 
 /** Amounts keep the spaces that hold them together. */
 export const onOneLine = (text: string) => text.replace(/[ \t\r\n]+/g, " ").trim();
-
-/** Parts of one line; empty ones are left out. */
-export const joined = (...parts: (string | false | null | undefined)[]) =>
-  parts.filter(Boolean).join(" · ");
 
 /** For plain data whose fields come in one order. */
 export const isSame = (one: unknown, other: unknown) =>

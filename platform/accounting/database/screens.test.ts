@@ -29,6 +29,8 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesNavigatorQuery: [quarter, { kind: "global" }],
   openQuestionsSql: [["doc_1", "doc_2"]],
   undoObstaclesSql: [["act_1", "act_2"]],
+  statementsFor: [],
+  knownFrom: [],
   payablePiecesSql: [{ id: "btx_1", amount: 120.5 }],
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
@@ -50,7 +52,10 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 
-const files = globSync("renderer/**/*-sql.ts", { cwd: root, absolute: true });
+const files = globSync(["renderer/**/*-sql.ts", "platform/accounting/proposals/*-sql.ts"], {
+  cwd: root,
+  absolute: true,
+});
 const exported = await Promise.all(
   files.map(async (path) => Object.entries((await import(path)) as Record<string, unknown>)),
 );

@@ -3,21 +3,16 @@ import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
 import { counterpartItems } from "../../../renderer/ledger/reconciliation/counterpart-lines";
 import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
 import { explain } from "../../../renderer/ledger/reconciliation/explain";
-import {
-  type PayablePiece,
-  payablePiecesSql,
-  type TaxDebt,
-  taxDebtsSql,
-  type UsualCategory,
-  unfinishedPiecesSql,
-  usualCategorySql,
-} from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import { unfinishedPiecesSql } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import {
   newLine,
   restOf,
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
-import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions/suggestions";
+import { taxDebtsSql, usualCategorySql } from "../proposals/facts-sql";
+import type { PayablePiece, TaxDebt, UsualCategory } from "../proposals/known";
+import { payablePiecesSql } from "../proposals/payable-pieces-sql";
+import { suggestionsFor } from "../proposals/testing/as-shown";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";

@@ -1,12 +1,10 @@
 import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import {
-  type PayablePiece,
-  payablePiecesSql,
-  payerSql,
-} from "../../../renderer/ledger/reconciliation/reconciliation-sql";
-import { suggestionsFor } from "../../../renderer/ledger/reconciliation/suggestions/suggestions";
+import { payerSql } from "../proposals/facts-sql";
+import type { PayablePiece } from "../proposals/known";
+import { payablePiecesSql } from "../proposals/payable-pieces-sql";
+import { suggestionsFor } from "../proposals/testing/as-shown";
 import type { Payer } from "../records/takings";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
@@ -76,7 +74,7 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
   };
   const [payer] = await desk.books.rows<Payer>(payerSql(movement.id));
   const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
-  const [proposed] = suggestionsFor({ pieces, payer }, movement);
+  const [proposed] = suggestionsFor({ pieces, ...(payer && { payer }) }, movement);
   expect(proposed).toMatchObject({
     description: expect.stringContaining("Moins 183,82\u00a0€ de frais facturés"),
     lines: [{ choice: sales }, { choice: bill }],

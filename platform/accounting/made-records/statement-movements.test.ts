@@ -1,7 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { OPEN_MOVEMENTS_SQL } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import { OPEN_MOVEMENTS_SQL } from "../proposals/facts-sql";
 import { monthlyRegime, openTestBooks, type TestBooks } from "../testing/books";
 
 let books: TestBooks;

@@ -9,6 +9,9 @@ export const withoutAccents = (text: string) =>
     .replace(/\p{M}/gu, "")
     .replace(/[œŒæÆ]/g, (one) => ligatures[one] ?? one);
 
+/** A text as rules look for words in it. */
+export const plainWords = (text: string) => withoutAccents(text).toLowerCase();
+
 /** A name without what varies from one print to the next: case, accents, dots, legal form. */
 export function plainName(name: string): string {
   const plain = withoutAccents(name)

@@ -1,6 +1,6 @@
 import { type Day, daysBetween } from "./days";
 import { abs, type Cents, negate, toCents } from "./money";
-import { plainName, withoutAccents } from "./names";
+import { plainName, plainWords } from "./names";
 
 /** What payments go by in a piece. */
 export interface Payable {
@@ -113,8 +113,6 @@ export const commonWords: ReadonlySet<string> = new Set(
 /** Shorter ones are found in any text of a bank: days, cards, amounts. */
 const shortestNumber = 5;
 
-const lower = (text: string) => withoutAccents(text).toLowerCase();
-
 export interface Named {
   readonly thirdParty?: string | null | undefined;
   readonly number?: string | null | undefined;
@@ -131,7 +129,7 @@ export const namedBy = (text: string, piece: Named): NamedBy | undefined => name
  * company itself, as on its card takings, its words tell no third party.
  */
 export function namedIn(text: string, company = ""): (piece: Named) => NamedBy | undefined {
-  const letters = lower(text);
+  const letters = plainWords(text);
   const all = signsOf(letters);
   const told = plainName(text);
   const said = ` ${told} | ${withoutSmallWords(told)} `;
@@ -140,7 +138,7 @@ export function namedIn(text: string, company = ""): (piece: Named) => NamedBy |
   const own = company ? tellingWords(company) : [];
   const ownWords = new Set(own.every(isSaid) ? own : []);
   const saysNumber = (number: string) => {
-    const signs = signsOf(lower(number));
+    const signs = signsOf(plainWords(number));
     if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
     const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
       /\d/.test(sign) ? "\\d" : "[a-z]",

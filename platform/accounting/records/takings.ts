@@ -1,5 +1,5 @@
 import type { Cents } from "./money";
-import { plainName, withoutAccents } from "./names";
+import { plainName, plainWords } from "./names";
 import { commonWords, namedBy } from "./settling";
 
 /** What the books say of who sent money: `payer_known` in the database. */
@@ -26,7 +26,7 @@ export const unknownPayer: Payer = {
   billed: [],
 };
 
-const says = (text: string, words: RegExp) => words.test(withoutAccents(text).toLowerCase());
+const says = (text: string, words: RegExp) => words.test(plainWords(text));
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT": the bank names none of those who paid. */
 export const isRemittance = (label: string) =>

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { UNPAID_CAPITAL_SQL } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
+import { UNPAID_CAPITAL_SQL } from "../proposals/facts-sql";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";

@@ -1,9 +1,9 @@
 import type { ToolParams } from "../../../platform/accounting/calls";
+import type { PayablePiece } from "../../../platform/accounting/proposals/known";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
-import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 
 type CounterpartItem = ToolParams<"reconciliation_action", "CREATE_GROUP">["items"][number];

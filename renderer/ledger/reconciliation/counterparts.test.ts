@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
+import type { OpenMovement, PayablePiece } from "../../../platform/accounting/proposals/known";
+import { movement, piece } from "../../../platform/accounting/proposals/testing/rent";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { wordsText } from "../../kit/plain-text";
 import { meantBy } from "../../kit/select/options";
 import { counterpartItems, counterpartLines } from "./counterpart-lines";
 import { counterpartKinds } from "./counterparts";
-import type { OpenMovement, PayablePiece } from "./reconciliation-sql";
 import {
   choicesFor,
   choiceText,
@@ -13,7 +14,6 @@ import {
   type SettlementLine,
   shareProblem,
 } from "./settlement-lines";
-import { movement, piece } from "./testing/rent";
 
 test.each<[string, Partial<PayablePiece>, number | undefined]>([
   ["no more than is open", { open: 80 }, 80],

@@ -1,25 +1,24 @@
-import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
-import { daysBetween } from "../../../platform/accounting/records/days";
+import {
+  fitsSide,
+  type Known,
+  type Movement,
+  type OpenMovement,
+  type PayablePiece,
+  pieceName,
+} from "../../../platform/accounting/proposals/known";
+import { partOf } from "../../../platform/accounting/proposals/proposal";
+import { otherSidesOf } from "../../../platform/accounting/proposals/transfers";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import type {
   DirectCategory,
   ReconciliationGroup,
 } from "../../../platform/accounting/records/reconciliation";
 import { effectOf, sortedByFit } from "../../../platform/accounting/records/settling";
-import type { Payer } from "../../../platform/accounting/records/takings";
 import { formatDate } from "../../forms/document-values";
 import { joined } from "../../foundation/values";
-import { plainText } from "../../kit/plain-text";
 import { formatAmount } from "../../tables/amount";
 import { directReconciliationText, formatDirectCategoryLabel } from "../records/presentation";
 import { kindOfItem, pieceOf } from "./counterpart-lines";
-import type {
-  Manager,
-  OpenMovement,
-  PayablePiece,
-  TaxDebt,
-  UsualCategory,
-} from "./reconciliation-sql";
 import type { SettlementChoice, SettlementKind } from "./settlement-lines";
 
 const adjustments = [
@@ -28,42 +27,11 @@ const adjustments = [
   ["FX_DIFF", "Écart de change"],
 ] as const;
 
-export type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
-
 /** What can be chosen for a movement, as far as it was read. */
-export interface Known {
-  readonly pieces?: readonly PayablePiece[] | undefined;
-  readonly movements?: readonly OpenMovement[] | undefined;
-  readonly categories?: readonly DirectCategory[] | undefined;
-  /** What movements of the same text were explained by. */
-  readonly usual?: readonly UsualCategory[] | undefined;
-  readonly managers?: readonly Manager[] | undefined;
-  /** Of the statutes, and not paid in yet. */
-  readonly unpaidCapital?: number | undefined;
-  readonly payer?: Payer | undefined;
-  readonly taxes?: readonly TaxDebt[] | undefined;
-  /** The own name. */
-  readonly company?: string | undefined;
-  /** The last one of the micro regime, while contributions for it are paid. */
-  readonly microYear?: string | null | undefined;
-  /** Cash was taken or spent through it. */
-  readonly hasTill?: boolean | undefined;
-  /** Wages or their contributions are in its books. */
-  readonly hasStaff?: boolean | undefined;
-}
+export type Choosable = Partial<Pick<Known, "pieces" | "movements" | "categories">>;
 
-export const pieceName = ({ party, number, file, id }: PayablePiece) =>
-  joined(party, number ?? file) || id;
-
-export function pieceChoice(
-  piece: PayablePiece,
-  { amount }: Movement,
-  isOwn = false,
-): SettlementChoice {
-  const moved = Math.abs(amount);
+function pieceChoice(piece: PayablePiece, { amount }: Movement, isOwn = false): SettlementChoice {
   const effect = effectOf(piece, amount);
-  // What a foreign piece comes to is only known from its payment.
-  const takesAll = piece.is_foreign || piece.open === 0 || effect === "refund";
   return {
     value: piece.id,
     label: piece.party ?? pieceName(piece),
@@ -79,7 +47,7 @@ export function pieceChoice(
       piece.paid > 0 && formatAmount(piece.paid),
     ),
     figure: piece.open || undefined,
-    amount: takesAll ? moved : Math.min(piece.open, moved),
+    amount: partOf(piece, { amount }),
     isAgainst: effect !== "payment",
     isRefundable: isOwn || effect === "refund",
   };
@@ -96,52 +64,18 @@ function stateOf(
   return effect ? undefined : "à déduire";
 }
 
-/** In days; what has no date is far away. */
-export const distance = (one: string | null | undefined, other: string | null | undefined) =>
-  one && other ? Math.abs(daysBetween(one, other)) : 10_000;
-
-/** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
-const saysUndone = (text: string) =>
-  /\b(annul\w*|rejet\w*|extourne|impayes?|erreur|a tort)\b/.test(plainText(text));
-
-/** Holidays hold a transfer up between two banks. */
-const LONGEST_TRANSFER = 15;
-
-export interface TransferChoice extends SettlementChoice {
-  readonly isUndone: boolean;
-}
-
-/**
- * The other side of a transfer: as much the other way, on another account, within so many days. On the same
- * account it is a movement that was undone: where the bank doesn't say so, only who chooses it knows.
- */
-export function transferChoices(
+/** The other side of a transfer, which somebody chooses. */
+const transferChoices = (
   movements: readonly OpenMovement[],
-  { id, amount }: Movement,
-  { days = LONGEST_TRANSFER, isChosen = false } = {},
-): readonly TransferChoice[] {
-  const own = movements.find((one) => one.id === id);
-  return movements
-    .filter(
-      (one) =>
-        one.id !== id &&
-        one.amount === -amount &&
-        (isChosen || one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
-        distance(one.date, own?.date) <= days,
-    )
-    .map(({ id: value, date, label, bank, place }) => ({
-      value,
-      label,
-      figure: -amount,
-      isUndone: place === own?.place,
-      detail: joined(date && formatDate(date), bank),
-      amount: Math.abs(amount),
-    }))
-    .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
-}
-
-export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "amount">) =>
-  !side || side === (amount > 0 ? "IN" : "OUT");
+  movement: Movement,
+): readonly SettlementChoice[] =>
+  otherSidesOf(movement, movements, { isChosen: true }).map(({ movement: other }) => ({
+    value: other.id,
+    label: other.label,
+    figure: other.amount,
+    detail: joined(other.date && formatDate(other.date), other.bank),
+    amount: Math.abs(other.amount),
+  }));
 
 /**
  * What movements without piece are looked for by, besides the name of their category. A word before a dot means
@@ -227,7 +161,7 @@ function beforePayment(piece: PayablePiece, group?: ReconciliationGroup): Payabl
 
 /** All that can explain a movement. A transfer has two sides: it is only taken back. */
 export function counterpartKinds(
-  known: Known,
+  known: Choosable,
   movement: Movement,
   group?: ReconciliationGroup,
 ): readonly SettlementKind[] {
@@ -296,7 +230,7 @@ export function counterpartKinds(
           {
             ...transfer,
             addLabel: "Virement",
-            choices: transferChoices(known.movements ?? [], movement, { isChosen: true }),
+            choices: transferChoices(known.movements ?? [], movement),
           },
         ]),
     ...adjustments.map(([value, label]) => ({

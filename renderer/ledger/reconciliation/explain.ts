@@ -1,10 +1,10 @@
+import type { PayablePiece } from "../../../platform/accounting/proposals/known";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import type { ToolCalls } from "../../data/calls/tool-calls";
 import { parseTypedAmount } from "../../tables/amount";
 import { counterpartItems } from "./counterpart-lines";
 import { LOST_PIECE } from "./counterparts";
-import type { PayablePiece } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 
 interface Explanation {

@@ -4,7 +4,7 @@ import { type Payer, unknownPayer } from "../../../platform/accounting/records/t
 import { DialogProvider } from "../../kit/dialog/stack";
 import { show } from "../../kit/testing";
 import { InflowOrigins } from "./inflow-origins";
-import type { Suggestion } from "./suggestions/suggestion";
+import type { Suggestion } from "./suggestion";
 
 const movement = { id: "m", amount: 1084.6, operation_date: "2026-12-07" };
 const closing: Suggestion = { label: "Clients de passage", description: "31 déc.", lines: [] };

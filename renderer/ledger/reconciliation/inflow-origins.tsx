@@ -1,11 +1,11 @@
 import { For, Show } from "solid-js";
+import type { Movement } from "../../../platform/accounting/proposals/known";
 import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
-import type { Movement } from "./counterparts";
 import type { LastInvoices } from "./reconciliation-sql";
-import type { Suggestion } from "./suggestions/suggestion";
+import type { Suggestion } from "./suggestion";
 import { invoiceFor, saysAdvance } from "./unexplained";
 
 /**

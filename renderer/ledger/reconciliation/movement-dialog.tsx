@@ -1,8 +1,6 @@
 import { createMemo } from "solid-js";
+import { closingsBeside, proposalsFor } from "../../../platform/accounting/proposals/proposals";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
-import { todayIso } from "../../../platform/accounting/records/days";
-import { unknownPayer } from "../../../platform/accounting/records/takings";
-import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
@@ -11,24 +9,14 @@ import { showToast } from "../../kit/toast/toast";
 import { formatAmount } from "../../tables/amount";
 import { isWaitingForPiece } from "../records/statement";
 import { counterpartLines } from "./counterpart-lines";
-import { counterpartKinds, type Known } from "./counterparts";
+import { counterpartKinds } from "./counterparts";
 import { explain } from "./explain";
+import { createKnown } from "./known";
 import { MovementRemarks } from "./movement-remarks";
-import {
-  companySql,
-  managersSql,
-  OPEN_MOVEMENTS_SQL,
-  payablePiecesSql,
-  payerSql,
-  taxDebtsSql,
-  UNPAID_CAPITAL_SQL,
-  usualCategorySql,
-} from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import type { SettlementLine } from "./settlement-lines";
-import type { Suggestion } from "./suggestions/suggestion";
-import { closingsBeside, suggestionsFor } from "./suggestions/suggestions";
+import { type Suggestion, suggestionOf } from "./suggestion";
 
 const FROM_HERE = "depuis le relevé bancaire";
 
@@ -46,38 +34,9 @@ export function MovementDialog(props: {
       ?.reconciliation_groups?.find((one) => one.txn_id === movement.id && !isWaitingForPiece(one)),
   }));
   const group = () => seen()?.group;
-  const payable = database.rows(payablePiecesSql(movement));
-  const open = database.rows(OPEN_MOVEMENTS_SQL);
-  const [pieces, lookAtPieces] = createSeen(payable.value);
-  const [movements, lookAtMovements] = createSeen(open.value);
-  const categories = database.reading(
-    "categories without piece",
-    async () =>
-      answerOrThrow(
-        await database.callAction("reconciliation_action", "LIST_DIRECT_CATEGORIES", {}),
-      ).categories,
-  );
-  const usual = database.rows(usualCategorySql(movement.id));
-  const managers = database.rows(managersSql(movement.operation_date ?? todayIso()));
-  const capital = database.rows(UNPAID_CAPITAL_SQL);
-  const payers = database.rows(payerSql(movement.id));
-  const taxes = database.rows(taxDebtsSql(movement));
-  const company = database.rows(companySql(movement.operation_date ?? todayIso()));
-  const known = (): Known => ({
-    pieces: pieces(),
-    movements: movements(),
-    categories: categories.value(),
-    usual: usual.value(),
-    managers: managers.value(),
-    unpaidCapital: capital.value() && (capital.value()?.[0]?.left ?? 0),
-    payer: payers.value() && (payers.value()?.[0] ?? unknownPayer),
-    taxes: taxes.value(),
-    company: company.value() && (company.value()?.[0]?.name ?? ""),
-    microYear: company.value() && (company.value()?.[0]?.micro_year ?? null),
-    hasTill: company.value() && (company.value()?.[0]?.has_till ?? false),
-    hasStaff: company.value() && (company.value()?.[0]?.has_staff ?? true),
-  });
-  const kinds = createMemo(() => counterpartKinds(known(), movement, group()));
+  const known = createKnown(movement);
+  const pieces = () => known.choosable().pieces;
+  const kinds = createMemo(() => counterpartKinds(known.choosable(), movement, group()));
   const justification = () => {
     const stored = group()?.metadata.justification;
     return stored?.endsWith(FROM_HERE) ? undefined : stored;
@@ -86,23 +45,23 @@ export function MovementDialog(props: {
     const stored = group();
     return stored ? counterpartLines(stored) : [{ kind: "PIECE", choice: "", amount: "" }];
   });
-  /** All at once, or the likeliest would come last and push the others away. */
-  const suggestions = () =>
-    group() || Object.values(known()).includes(undefined)
-      ? undefined
-      : suggestionsFor(known(), movement);
-  const closings = createMemo(
-    () => suggestions() && closingsBeside(known(), movement, suggestions()),
-  );
-
+  const proposals = createMemo(() => {
+    const all = known.all();
+    return all && !group() ? proposalsFor(all, movement) : undefined;
+  });
+  const suggestions = createMemo(() => proposals()?.map(suggestionOf));
+  const closings = createMemo(() => {
+    const [all, proposed] = [known.all(), proposals()];
+    const found = all && proposed && closingsBeside(all, movement, proposed);
+    return found === "above" ? found : found?.map(suggestionOf);
+  });
   const isUnexplained = () => suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false;
   const isBelow = ({ isLast }: Suggestion) => isLast && isUnexplained();
 
   const settle = createSettling({
     onOutdated() {
       look();
-      lookAtPieces();
-      lookAtMovements();
+      known.lookAgain();
     },
     leave: dialog.close,
   });
@@ -139,7 +98,7 @@ export function MovementDialog(props: {
           expectedLabel="Mouvement"
           isLimited
           suggestions={suggestions()?.filter((one) => !isBelow(one))}
-          readings={[payable, open, categories]}
+          readings={known.readings}
           remark={(lines, take) => (
             <MovementRemarks
               movement={movement}
@@ -148,7 +107,7 @@ export function MovementDialog(props: {
               pieces={pieces()}
               group={group()}
               isUnexplained={isUnexplained()}
-              payer={known().payer}
+              payer={known.all()?.payer}
               closings={closings()}
               paidBefore={suggestions()?.filter(isBelow) ?? []}
               onTake={take}

@@ -1,4 +1,5 @@
 import { Match, Show, Switch } from "solid-js";
+import type { Movement, PayablePiece } from "../../../platform/accounting/proposals/known";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { isNamedBy, type Payer } from "../../../platform/accounting/records/takings";
@@ -7,12 +8,10 @@ import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { leftAfter } from "./counterpart-lines";
-import type { Movement } from "./counterparts";
 import { InflowOrigins } from "./inflow-origins";
 import {
   booksSql,
   lastInvoicesSql,
-  type PayablePiece,
   unfinishedClosingsSql,
   unfinishedPiecesSql,
 } from "./reconciliation-sql";
@@ -25,7 +24,7 @@ import {
   type SettlementLine,
 } from "./settlement-lines";
 import { ShortPayment } from "./short-payment";
-import type { Suggestion } from "./suggestions/suggestion";
+import type { Suggestion } from "./suggestion";
 import { partPaid, saysAdvance, saysMileage, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */

@@ -1,4 +1,7 @@
 import { createMemo, Show } from "solid-js";
+import { OPEN_MOVEMENTS_SQL } from "../../../platform/accounting/proposals/facts-sql";
+import type { OpenMovement } from "../../../platform/accounting/proposals/known";
+import { toldWords } from "../../../platform/accounting/proposals/proposal";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { effectOf, isPaidAtOnce } from "../../../platform/accounting/records/settling";
@@ -10,12 +13,7 @@ import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
 import { payableWithout, paymentsOf, shareIn } from "./payable";
-import {
-  OPEN_MOVEMENTS_SQL,
-  type OpenMovement,
-  OUTSIDE_BALANCES_SQL,
-  paymentSignSql,
-} from "./reconciliation-sql";
+import { OUTSIDE_BALANCES_SQL, paymentSignSql } from "./reconciliation-sql";
 import { createSeen, createSettling } from "./settle-once";
 import { SettlementForm } from "./settlement-form";
 import {
@@ -27,7 +25,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
-import { type Suggestion, toldWords } from "./suggestions/suggestion";
+import type { Suggestion } from "./suggestion";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
 

@@ -41,7 +41,7 @@ import {
   withChosen,
   withoutLine,
 } from "./settlement-lines";
-import type { Suggestion } from "./suggestions/suggestion";
+import type { Suggestion } from "./suggestion";
 import "./settlement-form.css";
 
 const UNSENT = "settlement";

@@ -1,13 +1,13 @@
 import type { ParentProps } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import type { PayablePiece } from "../../../platform/accounting/proposals/known";
 import { DatabaseProvider, useDatabase } from "../../data/context";
 import { UiI18nBridge } from "../../foundation/language/context";
 import { listen } from "../../foundation/window-events";
 import { DialogProvider } from "../../kit/dialog/stack";
 import { openState } from "../../state/testing/open-state";
 import { SDKProvider } from "../../sync/bundles/contexts";
-import type { PayablePiece } from "./reconciliation-sql";
 import { ShortPayment } from "./short-payment";
 
 test.each([

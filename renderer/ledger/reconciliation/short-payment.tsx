@@ -1,11 +1,11 @@
 import { Show } from "solid-js";
+import type { Movement } from "../../../platform/accounting/proposals/known";
 import { isOfTill } from "../../../platform/accounting/records/settling";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { formatAmount } from "../../tables/amount";
-import type { Movement } from "./counterparts";
 import { vatWithinSql } from "./reconciliation-sql";
 import { discountOn, type PartPaid, tillRest, vouchersOn } from "./unexplained";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import type { PayablePiece } from "../../../platform/accounting/proposals/known";
+import { piece } from "../../../platform/accounting/proposals/testing/rent";
 import type { VatPart } from "../../../platform/accounting/records/given-up";
-import type { PayablePiece } from "./reconciliation-sql";
-import { piece } from "./testing/rent";
 import { discountOn, invoiceFor, saysAdvance, tillRest, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {

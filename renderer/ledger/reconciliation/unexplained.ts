@@ -1,3 +1,10 @@
+import { saysRent } from "../../../platform/accounting/proposals/category-words";
+import {
+  type Movement,
+  type PayablePiece,
+  pieceName,
+} from "../../../platform/accounting/proposals/known";
+import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
 import { forPayer } from "../../../platform/accounting/records/closings";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
@@ -16,9 +23,7 @@ import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
 import { parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
-import { saysRent } from "./category-words";
-import { type Movement, pieceName } from "./counterparts";
-import type { LastInvoices, PayablePiece } from "./reconciliation-sql";
+import type { LastInvoices } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
 
 /** "VIR LE PHARE ACOMPTE 30%" */
@@ -33,20 +38,10 @@ const saysOwnAccount = (text: string) => /\b(vers|compte|livret|epargne)\b/.test
 /** "PRLV SATD 0042", "SAISIE ADMINISTRATIVE" */
 const saysSeizure = (text: string) => /\b(saisies?|satd|avis a tiers)\b/.test(plainText(text));
 
-/** "REMB CB CLIENT", "CONTESTATION CARTE": money that a customer gets back. */
-const saysGivenBack = (text: string) =>
-  /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?)\b/.test(plainText(text));
-
 /** "VIR ANA CORVAISIER FRAIS KM": paid back, the trips are no charge yet. */
 export const saysMileage = (text: string) => /\b(km|kilometr\w*|ik)\b/.test(plainText(text));
 
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
-
-/** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
-const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainText(text));
-
-/** A payment that the bank took back, without a word on whose it was. */
-export const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
 
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {

@@ -1,28 +1,25 @@
-import { isRemittance } from "../../../../platform/accounting/records/takings";
-import { formatDate } from "../../../forms/document-values";
-import { joined } from "../../../foundation/values";
-import { formatAmount } from "../../../tables/amount";
-import { amountCents } from "../../records/amounts";
-import { pieceName } from "../counterparts";
-import type { PayablePiece } from "../reconciliation-sql";
+import { toCents } from "../records/money";
+import { isRemittance } from "../records/takings";
+import { inEuros, inFewWords, joined } from "../records/texts";
+import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
-import { pieceLine, roundingLine, type Suggestion, toldWords, wholePieceLine } from "./suggestion";
+import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } from "./proposal";
 
 /** "383,04" paid as 383,00. */
 function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
-  const cents = amountCents(moved) - amountCents(piece.open);
+  const cents = toCents(moved) - toCents(piece.open);
   const isRounded = cents !== 0 && Math.abs(cents) < 100;
   return isRounded && isAlong(piece) && named.has(piece) && !piece.is_foreign ? cents / 100 : 0;
 }
 
 function stateOf({ open, is_given_up }: PayablePiece): string {
-  if (open > 0) return `${formatAmount(open)}\u00a0€`;
+  if (open > 0) return `${inEuros(open)}`;
   return is_given_up ? "Soldée par une écriture" : "Déjà réglée";
 }
 
 /** A piece that a movement may be for, with what speaks for it and against it. */
-export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggestion {
+export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposal {
   const { movement, moved, named, isNumbered, isAlong, isExact, isPaidAgain } = likely;
   const rounding = roundingOf(piece, likely);
   /** Who sold something before may have bought something now. */
@@ -30,7 +27,7 @@ export function suggestPiece(piece: PayablePiece, likely: LikelyPieces): Suggest
   return {
     label: pieceName(piece),
     description: joined(
-      piece.date && formatDate(piece.date),
+      piece.date && inFewWords(piece.date),
       stateOf(piece),
       isPaidAgain(piece) && "Payée deux fois\u00a0?",
       piece.open === 0 && !isAlong(piece) && "Remboursement\u00a0?",

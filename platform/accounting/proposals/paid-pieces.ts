@@ -1,7 +1,16 @@
-import { distance } from "../counterparts";
-import type { PayablePiece } from "../reconciliation-sql";
-import { saysTakenBack } from "../unexplained";
+import { plainWords } from "../records/names";
+import { distance, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
+
+/** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
+export const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainWords(text));
+
+/** "REMB CB CLIENT", "CONTESTATION CARTE": money that a customer gets back. */
+export const saysGivenBack = (text: string) =>
+  /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?)\b/.test(plainWords(text));
+
+/** A payment that the bank took back, without a word on whose it was. */
+const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
 
 /** In days: who pays twice by mistake does so soon, and a fee comes back each month. */
 const SOON = 20;

@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
-import { addDays } from "../../../../platform/accounting/records/days";
-import { groupBy } from "../../../../platform/accounting/records/group";
-import { total } from "../../../../platform/accounting/records/money";
-import { type Payer, unknownPayer } from "../../../../platform/accounting/records/takings";
-import { parseTypedAmount } from "../../../tables/amount";
-import type { PayablePiece } from "../reconciliation-sql";
-import { piece } from "../testing/rent";
-import { suggestionsFor } from "./suggestions";
+import { addDays } from "../records/days";
+import { groupBy } from "../records/group";
+import { total } from "../records/money";
+import { type Payer, unknownPayer } from "../records/takings";
+import { nothingKnown, type PayablePiece } from "./known";
+import { proposalsFor } from "./proposals";
+import { piece } from "./testing/rent";
 
 interface Till {
   readonly closes: "daily" | "weekly";
@@ -60,11 +59,11 @@ function taken(till: Till) {
     const label = `VIR CARTEO PAYOUT ${day.slice(8)}${day.slice(5, 7)}26`;
     const payout = { id: day, amount: euros(sold - kept), label, operation_date: day };
     const pieces = [...closings.values()].filter(({ date }) => (date ?? "") <= addDays(day, 14));
-    const [first] = suggestionsFor({ pieces, payer }, payout);
+    const [first] = proposalsFor({ ...nothingKnown, pieces, payer }, payout);
     const lines = (first?.lines ?? []).map(({ kind, choice, amount }) => ({
-      fee: kind === "FEE" ? -(parseTypedAmount(amount) ?? 0) : 0,
+      fee: kind === "FEE" ? -amount : 0,
       closing: closings.get(choice),
-      amount: parseTypedAmount(amount) ?? 0,
+      amount,
     }));
     const own = new Set(paid.map(({ closing }) => closing.id));
     if (lines.length === 0 || lines.some(({ closing }) => closing && !own.has(closing.id))) wrong++;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { categoriesTold } from "./category-words";
+import { nothingKnown } from "./known";
 
 const labels = {
   amende: "Amende",
@@ -102,7 +103,10 @@ test.each<[text: string, category?: string, amount?: number]>([
     { name: "Ana Corvaisier", is_employed: true },
     { name: "Inès Doucet", is_employed: false },
   ];
-  const found = categoriesTold({ categories, managers }, { id: "", amount, label });
+  const found = categoriesTold(
+    { ...nothingKnown, categories, managers },
+    { id: "", amount, label },
+  );
   expect(found.map((one) => one.category)).toEqual(category?.split(" ") ?? []);
 });
 
@@ -111,7 +115,7 @@ test("cash is rather taken for the till where there is one", () => {
   const categories = both.map((category) => ({ category, label: category }));
   const taken = { id: "", amount: -200, label: "RETRAIT DAB NANTES" };
   const told = (hasTill: boolean) =>
-    categoriesTold({ categories, hasTill }, taken).map(({ category }) => category);
+    categoriesTold({ ...nothingKnown, categories, hasTill }, taken).map(({ category }) => category);
   expect(told(false)).toEqual(both);
   expect(told(true)).toEqual(both.toReversed());
 });
@@ -134,7 +138,7 @@ test.each([
     );
     const managers = [{ name: "Inès Doucet", is_employed }];
     const known = { categories, managers, hasStaff };
-    const found = categoriesTold(known, { id: "", amount: -560, label });
+    const found = categoriesTold({ ...nothingKnown, ...known }, { id: "", amount: -560, label });
     expect(found.map((one) => one.category).join(" ")).toBe(means);
   },
 );
@@ -160,7 +164,7 @@ test.each([
       return { ...one, date: null, place: "", bank: null, waits: false };
     });
     const known = { categories, managers, movements, unpaidCapital: 5000 };
-    const found = categoriesTold(known, movement);
+    const found = categoriesTold({ ...nothingKnown, ...known }, movement);
     expect(found.map((one) => one.category).join(" ")).toBe(means);
   },
 );

@@ -1,24 +1,22 @@
-import { subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
-import { joined } from "../../../foundation/values";
-import { plainText } from "../../../kit/plain-text";
-import { formatAmount } from "../../../tables/amount";
-import { amountToReconciliationInput } from "../../records/amounts";
-import { categoriesTold } from "../category-words";
-import type { Known, Movement } from "../counterparts";
-import type { Suggestion } from "./suggestion";
+import { subtract, toCents, toEuros } from "../records/money";
+import { plainWords } from "../records/names";
+import { inEuros, joined } from "../records/texts";
+import { categoriesTold } from "./category-words";
+import type { Known, Movement } from "./known";
+import type { Proposal, ProposedLine } from "./proposal";
 
 const isTaxOffice = /\b(dgfip|d[dr]fip|impots?|tresor public|sie)\b/;
 
 /** What was declared to the tax office and is paid now. More than that has another reason, which is asked for. */
-export function suggestTaxes(known: Known, movement: Movement): readonly Suggestion[] {
-  const { categories = [], taxes = [] } = known;
+export function proposeTaxes(known: Known, movement: Movement): readonly Proposal[] {
+  const { categories, taxes } = known;
   if (movement.amount >= 0) return [];
   const told = categoriesTold(known, movement);
   const moved = toCents(-movement.amount);
   const fitting = taxes.filter(({ category }) =>
     told.length > 0
       ? told.some((one) => one.category === category)
-      : isTaxOffice.test(plainText(movement.label)),
+      : isTaxOffice.test(plainWords(movement.label)),
   );
   const exact = fitting.filter(({ sum }) => toCents(sum) === moved);
   // A return that was only paid in part, or sent elsewhere, says nothing of this payment.
@@ -26,14 +24,14 @@ export function suggestTaxes(known: Known, movement: Movement): readonly Suggest
     ({ is_all, sum }) => is_all && toCents(sum) < moved && 2 * toCents(sum) > moved,
   );
   const found = new Map((exact.length > 0 ? exact : less).map((one) => [one.category, one]));
-  return [...found.values()].flatMap(({ category, sum }): readonly Suggestion[] => {
+  return [...found.values()].flatMap(({ category, sum }): readonly Proposal[] => {
     const label = categories.find((one) => one.category === category)?.label;
     if (!label) return [];
     const rest = subtract(moved, toCents(sum));
-    const line = (choice: string, amount: number) => ({
+    const line = (choice: string, amount: number): ProposedLine => ({
       kind: "DIRECT",
       choice,
-      amount: amountToReconciliationInput(amount),
+      amount: amount,
     });
     return [
       {
@@ -42,8 +40,8 @@ export function suggestTaxes(known: Known, movement: Movement): readonly Suggest
           rest === 0
             ? joined("Sans pièce", "Montant exact")
             : joined(
-                `${formatAmount(sum)}\u00a0€ à payer`,
-                `${formatAmount(toEuros(rest))}\u00a0€ de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
+                `${inEuros(sum)} à payer`,
+                `${inEuros(toEuros(rest))} de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
               ),
         lines: [line(category, sum), ...(rest > 0 ? [line("", toEuros(rest))] : [])],
         isSure: true,

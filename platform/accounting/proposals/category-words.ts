@@ -1,10 +1,10 @@
-import type { DirectCategory } from "../../../platform/accounting/records/reconciliation";
-import { plainText } from "../../kit/plain-text";
-import { fitsSide, type Known, type Movement } from "./counterparts";
+import { plainWords } from "../records/names";
+import type { DirectCategory } from "../records/reconciliation";
+import { fitsSide, type Known, type Movement } from "./known";
 
 /** "PRLV URSSAF 11/26" says URSSAF. */
 const saysWord = (said: string, word: string) =>
-  ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainText(word)} `);
+  ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainWords(word)} `);
 
 /** "CB PRET A MANGER" is no loan. */
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
@@ -79,7 +79,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
 
 /** "VIR M DUPONT LOYER NOVEMBRE" */
 const rentWords = /^(?!.*\b(remb\w*|depot|caution)\b).*\b(loyers?|fermages?|apl)\b/;
-export const saysRent = (text: string) => rentWords.test(plainText(text));
+export const saysRent = (text: string) => rentWords.test(plainWords(text));
 
 /** And when money comes in. */
 const receivedWords: Readonly<Record<string, RegExp>> = {
@@ -134,19 +134,19 @@ const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_
 /** The categories that the bank's text of a movement means. */
 export function categoriesTold(
   {
-    categories = [],
-    managers = [],
-    unpaidCapital = 0,
-    movements = [],
-    hasTill = false,
-    hasStaff = true,
+    categories,
+    managers,
+    unpaidCapital,
+    movements,
+    hasTill,
+    hasStaff,
   }: Pick<
     Known,
     "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff"
   >,
   movement: Pick<Movement, "id" | "label" | "amount">,
 ): readonly DirectCategory[] {
-  const said = plainText(movement.label);
+  const said = plainWords(movement.label);
   const isPaid = movement.amount < 0;
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const told = fitting.filter(({ category, label }) => {
@@ -185,7 +185,7 @@ export function categoriesTold(
     ({ id, label, amount }) =>
       id !== movement.id &&
       amount > 0 &&
-      (amount === unpaidCapital || saysWord(plainText(label), "capital")),
+      (amount === unpaidCapital || saysWord(plainWords(label), "capital")),
   );
   const left = unpaidCapital - beside.reduce((sum, { amount }) => sum + amount, 0);
   const isCapital = !isPaid && movement.amount <= left && !isLent.test(said);

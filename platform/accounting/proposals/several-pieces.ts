@@ -1,15 +1,15 @@
-import { groupBy, joined } from "../../../foundation/values";
-import { plainText } from "../../../kit/plain-text";
-import { formatAmount } from "../../../tables/amount";
-import { amountCents } from "../../records/amounts";
-import type { PayablePiece } from "../reconciliation-sql";
+import { groupBy } from "../records/group";
+import { toCents } from "../records/money";
+import { plainWords } from "../records/names";
+import { inEuros, joined } from "../records/texts";
+import type { PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { roundingLine, type Suggestion, wholePieceLine } from "./suggestion";
+import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
 
-const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainText(text));
+const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainWords(text));
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */
@@ -21,7 +21,7 @@ function summingUpTo(
   const [first, ...others] = pieces;
   if (cents === 0) return [];
   if (!first) return undefined;
-  const rest = summingUpTo(others, cents - first.sign * sign * amountCents(first.open), sign);
+  const rest = summingUpTo(others, cents - first.sign * sign * toCents(first.open), sign);
   return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
 }
 
@@ -38,10 +38,10 @@ function ofOneMonth(
 }
 
 const sumOf = (pieces: readonly PayablePiece[], sign: number) =>
-  pieces.reduce((sum, piece) => sum + piece.sign * sign * amountCents(piece.open), 0);
+  pieces.reduce((sum, piece) => sum + piece.sign * sign * toCents(piece.open), 0);
 
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
-export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
+export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   const { movement, moved, open, payable, named, isAlong, isExact } = likely;
   const ofOneParty = groupBy(
     open.filter((piece) => named.has(piece)),
@@ -55,9 +55,9 @@ export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = [["Salaires", payable.filter(isPayslip)] as const];
-  return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Suggestion[] => {
+  return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Proposal[] => {
     const some = own.slice(0, MOST_TOGETHER);
-    const [cents, sign] = [amountCents(moved), Math.sign(movement.amount)];
+    const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
     const found =
       summingUpTo(some, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
     if (found.length < 2) return [];
@@ -66,9 +66,7 @@ export function suggestSums(likely: LikelyPieces): readonly Suggestion[] {
       {
         label: joined(party, `${found.length} pièces`),
         description: joined(
-          ...found.map(
-            (piece) => `${formatAmount(isAlong(piece) ? piece.open : -piece.open)}\u00a0€`,
-          ),
+          ...found.map((piece) => inEuros(isAlong(piece) ? piece.open : -piece.open)),
           rounding === 0 ? "Somme exacte" : "À l’arrondi près",
         ),
         // All of each: what a credit note takes off an invoice is more than what moved.

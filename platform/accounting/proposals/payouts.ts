@@ -1,20 +1,12 @@
-import { waysToCount } from "../../../../platform/accounting/records/closings";
-import { endOfMonth } from "../../../../platform/accounting/records/days";
-import { add, subtract, toCents, toEuros } from "../../../../platform/accounting/records/money";
-import { isOfTill } from "../../../../platform/accounting/records/settling";
-import {
-  isRemittance,
-  isUsualFee,
-  usualFee,
-} from "../../../../platform/accounting/records/takings";
-import { formatDate } from "../../../forms/document-values";
-import { joined } from "../../../foundation/values";
-import { formatAmount } from "../../../tables/amount";
-import { amountCents, amountToReconciliationInput } from "../../records/amounts";
-import { pieceName } from "../counterparts";
-import type { PayablePiece } from "../reconciliation-sql";
+import { waysToCount } from "../records/closings";
+import { endOfMonth } from "../records/days";
+import { add, subtract, toCents, toEuros } from "../records/money";
+import { isOfTill } from "../records/settling";
+import { isRemittance, isUsualFee, usualFee } from "../records/takings";
+import { inEuros, inFewWords, joined } from "../records/texts";
+import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { type Suggestion, wholePieceLine } from "./suggestion";
+import { type Proposal, type ProposedLine, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
 const saysDay = (text: string, date: string | null) =>
@@ -28,10 +20,10 @@ export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
   );
 
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
-export function suggestClosings(
+export function proposeClosings(
   { movement, moved, open, payable, closings, named, payer, isTakings, isExact }: LikelyPieces,
   ofDay: readonly PayablePiece[] = [],
-): readonly Suggestion[] {
+): readonly Proposal[] {
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
   const ways = waysToCount(
@@ -42,11 +34,11 @@ export function suggestClosings(
       open: toCents(piece.open),
     })),
   );
-  return ways.flatMap(({ shares, isOthers, isPart }): readonly Suggestion[] => {
+  return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
     const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
-    const days = shares.flatMap(({ closing }) => (closing.date ? formatDate(closing.date) : []));
+    const days = shares.flatMap(({ closing }) => (closing.date ? inFewWords(closing.date) : []));
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isWhole = sold === toCents(moved);
     // Billed, they count there already, and this part of the bill is paid by them.
@@ -59,21 +51,18 @@ export function suggestClosings(
           others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
         description: joined(
           days.toSorted().join(", "),
-          `${formatAmount(toEuros(sold))}\u00a0€`,
+          inEuros(toEuros(sold)),
           isWhole && "Montant exact",
           isPart && "Une partie de ce versement",
-          fee > 0 &&
-            `Moins ${formatAmount(toEuros(fee))}\u00a0€ de frais${bill ? " facturés" : "\u00a0?"}`,
+          fee > 0 && `Moins ${inEuros(toEuros(fee))} de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
           ...shares.map((one) => ({
-            kind: "PIECE",
+            kind: "PIECE" as const,
             choice: one.closing.id,
-            amount: amountToReconciliationInput(toEuros(one.amount)),
+            amount: toEuros(one.amount),
           })),
-          ...(bill
-            ? [{ ...wholePieceLine(bill), amount: amountToReconciliationInput(toEuros(fee)) }]
-            : []),
+          ...(bill ? [{ ...wholePieceLine(bill), amount: toEuros(fee) }] : []),
           ...(fee > 0 && !bill ? [feeLine(toEuros(fee))] : []),
         ],
         // Customers with an invoice of their own pay by card too.
@@ -88,17 +77,17 @@ export function suggestClosings(
   });
 }
 
-const feeLine = (fee: number) => ({
+const feeLine = (fee: number): ProposedLine => ({
   kind: "FEE",
   choice: "",
-  amount: amountToReconciliationInput(-fee),
+  amount: -fee,
 });
 
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
-export function suggestPayouts(
+export function proposePayouts(
   likely: LikelyPieces,
   ofDay: readonly PayablePiece[],
-): readonly Suggestion[] {
+): readonly Proposal[] {
   const { movement, open, payable, named, isBefore, isTakings } = likely;
   const most = usualFee(movement.label, likely.payer);
   if (movement.amount <= 0) return [];
@@ -110,13 +99,13 @@ export function suggestPayouts(
     (piece) => !named.has(piece) && !piece.is_foreign && (isBefore(piece) || isLater(piece)),
   );
   const against = open.filter(({ sign }) => sign < 0);
-  const found = sales.flatMap((sale): readonly Suggestion[] => {
+  const found = sales.flatMap((sale): readonly Proposal[] => {
     const refunds = against.filter(
       (piece) => piece.party !== null && piece.party === sale.party && isBefore(piece),
     );
     const [likeliest] = [refunds, []].flatMap((taken) => {
-      const back = taken.reduce((sum, one) => sum + amountCents(one.open), 0);
-      const cents = amountCents(sale.open) - back - amountCents(movement.amount);
+      const back = taken.reduce((sum, one) => sum + toCents(one.open), 0);
+      const cents = toCents(sale.open) - back - toCents(movement.amount);
       const fee = cents / 100;
       // Billed, it counts there already, and the bill is paid by it.
       const bill = against.find(
@@ -142,9 +131,9 @@ export function suggestPayouts(
       {
         label: pieceName(sale),
         description: joined(
-          sale.date && formatDate(sale.date),
-          `${formatAmount(sale.open)}\u00a0€`,
-          `Moins ${back > 0 ? `${formatAmount(back)}\u00a0€ d’avoirs et ` : ""}${formatAmount(fee)}\u00a0€ de frais${bill ? " facturés" : "\u00a0?"}`,
+          sale.date && inFewWords(sale.date),
+          inEuros(sale.open),
+          `Moins ${back > 0 ? `${inEuros(back)} d’avoirs et ` : ""}${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
           ...[sale, ...taken, ...(bill ? [bill] : [])].map(wholePieceLine),

@@ -1,4 +1,4 @@
-import type { PayablePiece } from "../reconciliation-sql";
+import type { PayablePiece } from "../known";
 
 /** The rent leaves the bank. */
 export const movement = {

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { type Payer, unknownPayer } from "../../../../platform/accounting/records/takings";
-import { counterpartKinds } from "../counterparts";
-import type { OpenMovement, PayablePiece } from "../reconciliation-sql";
-import { restOf } from "../settlement-lines";
-import { movement, piece } from "../testing/rent";
-import { closingsBeside, suggestionsFor } from "./suggestions";
+import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
+import { restOf } from "../../../renderer/ledger/reconciliation/settlement-lines";
+import { type Payer, unknownPayer } from "../records/takings";
+import type { OpenMovement, PayablePiece } from "./known";
+import { closingsOffered, suggestionsFor } from "./testing/as-shown";
+import { movement, piece } from "./testing/rent";
 
 const named = { party: "SCI des Quais" };
 const other: OpenMovement = {
@@ -333,7 +333,7 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
     const payout = { ...movement, amount: 1084.6, label };
     const known = { pieces, payer: { ...unknownPayer, ...payer } };
     const found = suggestionsFor(known, payout);
-    return [choicesOf(found), choicesOf(closingsBeside(known, payout, found))];
+    return [choicesOf(found), choicesOf(closingsOffered(known, payout))];
   };
   expect(proposed({ billers: ["Carteo"] })).toEqual([["december"], "above"]);
   expect(proposed({})).toEqual([[], ["december"]]);
@@ -342,8 +342,9 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
 });
 
-const choicesOf = (found: ReturnType<typeof closingsBeside>) =>
-  found === "above" ? found : found.map(({ lines }) => lines[0]?.choice);
+const choicesOf = (
+  found: ReturnType<typeof closingsOffered> | ReturnType<typeof suggestionsFor>,
+) => (found === "above" ? found : found.map(({ lines }) => lines[0]?.choice));
 
 test("three services pay out a till, a web shop and a platform: each what bears its name, or what it paid before", () => {
   const closing = (id: string, date: string, open: number, says: string) =>
@@ -366,7 +367,7 @@ test("three services pay out a till, a web shop and a platform: each what bears 
     const found = suggestionsFor({ pieces, payer }, payout);
     return found.length > 0
       ? choicesOf(found)
-      : choicesOf(closingsBeside({ pieces, payer }, payout, found));
+      : choicesOf(closingsOffered({ pieces, payer }, payout));
   };
   expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)[0]).toBe("platform");
   expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 28", "platform"]);
@@ -425,7 +426,7 @@ test.each<[string, string, number, string | null, readonly string[], readonly st
   const found = suggestionsFor(known, payout);
   expect(choicesOf(found)).toEqual(expected);
   // There is a way on in any case.
-  if (found.length === 0) expect(choicesOf(closingsBeside(known, payout))).toEqual(there);
+  if (found.length === 0) expect(choicesOf(closingsOffered(known, payout))).toEqual(there);
 });
 
 test("what a month's last payout leaves of its closing is the bill of fees, whatever name that bears", () => {

@@ -1,15 +1,10 @@
-import { forPayer, seriesFor } from "../../../../platform/accounting/records/closings";
-import { addDays } from "../../../../platform/accounting/records/days";
-import { toCents, toEuros } from "../../../../platform/accounting/records/money";
-import { isOfTill, isRepeated, namedIn } from "../../../../platform/accounting/records/settling";
-import {
-  isRemittance,
-  paysOutTakings,
-  unknownPayer,
-} from "../../../../platform/accounting/records/takings";
-import { groupBy } from "../../../foundation/values";
-import { distance, type Known, type Movement } from "../counterparts";
-import type { PayablePiece } from "../reconciliation-sql";
+import { forPayer, seriesFor } from "../records/closings";
+import { addDays } from "../records/days";
+import { groupBy } from "../records/group";
+import { toCents, toEuros } from "../records/money";
+import { isOfTill, isRepeated, namedIn } from "../records/settling";
+import { isRemittance, paysOutTakings } from "../records/takings";
+import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
 /** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
 function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiece {
@@ -19,8 +14,8 @@ function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiec
 }
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces({ pieces: known = [], company, payer }: Known, movement: Movement) {
-  const pieces = known.map((piece) => asSeenBy(movement, piece));
+export function likelyPieces({ pieces: all, company, payer }: Known, movement: Movement) {
+  const pieces = all.map((piece) => asSeenBy(movement, piece));
   const moved = Math.abs(movement.amount);
   const toldOf = namedIn(movement.label, company);
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
@@ -43,7 +38,7 @@ export function likelyPieces({ pieces: known = [], company, payer }: Known, move
   const along = open.filter(isAlong);
   const closings = along.filter(({ party, is_foreign }) => isOfTill(party) && !is_foreign);
   const likeliest = new Set(
-    seriesFor(movement.label, payer ?? unknownPayer, closings)
+    seriesFor(movement.label, payer, closings)
       .filter(({ isOthers }) => !isOthers)
       .flatMap((one) => one.closings),
   );
@@ -66,7 +61,7 @@ export function likelyPieces({ pieces: known = [], company, payer }: Known, move
     payable,
     /** Of a till, a web shop or a platform, also those that others pay out. */
     closings,
-    payer: payer ?? unknownPayer,
+    payer,
     instalments: payable.filter(isInstalment),
     named,
     /** Told by their number, and not only by a name. */
@@ -74,8 +69,7 @@ export function likelyPieces({ pieces: known = [], company, payer }: Known, move
     /** It was sold at the till or on a platform: whoever sends the money is no customer. */
     isTakings:
       movement.amount > 0 &&
-      (isRemittance(movement.label) ||
-        (payer !== undefined && paysOutTakings(movement.label, payer))),
+      (isRemittance(movement.label) || paysOutTakings(movement.label, payer)),
     /** One that is named has exactly this amount. */
     isExpected,
     isAlong,

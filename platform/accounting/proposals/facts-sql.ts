@@ -1,0 +1,128 @@
+import { formsWithEmployedManager } from "../records/company";
+import { todayIso } from "../records/days";
+import { mayBeTwin } from "../records/pieces";
+import type { DirectCategory } from "../records/reconciliation";
+import { type Sql, sql } from "../records/sql";
+import { type Payer, unknownPayer } from "../records/takings";
+import type { Known, Manager, Movement, OpenMovement, TaxDebt, UsualCategory } from "./known";
+import { payablePiecesSql } from "./payable-pieces-sql";
+
+/** Movements that nothing explains yet. */
+export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
+    txn.value_date::text AS date, txn.label, txn.amount,
+    concat_ws(' ', txn.bank_account_id, txn.metadata->>'poste') AS place, account.label AS bank,
+    recon.id IS NOT NULL AS waits
+  FROM bank_transaction txn
+  LEFT JOIN bank_account account ON account.id = txn.bank_account_id
+  JOIN document statement ON statement.id = txn.document_id
+  LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id
+  WHERE (recon.id IS NULL OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
+      SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
+    AND counts(statement) AND NOT ${mayBeTwin}
+  ORDER BY date DESC NULLS LAST, txn.id`;
+
+/**
+ * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
+ * given back has some words more: "ANNULATION FRAIS".
+ */
+export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
+    SELECT id, amount, sign(amount) AS way, value_date::text AS date, payer_words(label) AS words
+    FROM bank_transaction WHERE id = '${txnId}'
+      OR id IN (SELECT txn_id FROM reconciliation_group WHERE metadata ? 'direct_category'))
+  SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
+  FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
+    OR other.amount = -own.amount AND other.date <= own.date
+      AND own.words LIKE '% ' || other.words
+  JOIN reconciliation_group recon ON recon.txn_id = other.id
+  WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
+  ORDER BY other.date DESC LIMIT 1`;
+
+/** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */
+export const taxDebtsSql = ({
+  amount,
+  operation_date,
+}: {
+  readonly amount: number;
+  readonly operation_date?: string | null | undefined;
+}) => sql<TaxDebt>`SELECT CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
+    payable AS sum, false AS is_all
+  FROM fiscal_declaration
+  WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED' AND payable = ${-amount}
+  UNION
+  SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END,
+    sum(credit - debit), true
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  WHERE account_code ~ '^44(4|551)' AND decision <> 'REJECTED'
+    AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
+  GROUP BY 1 HAVING sum(credit - debit) > 0`;
+
+/** What the books say of who sent the money of a movement. */
+export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
+  CROSS JOIN payer_known(label, value_date) payer WHERE txn.id = '${txnId}'`;
+
+/** A sole trader who doesn't say who manages is his company. */
+export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
+    known.legal_form IN (${formsWithEmployedManager.map((form) => `'${form}'`).join()}) IS TRUE AS is_employed
+  FROM settings_on('${day}') known CROSS JOIN company CROSS JOIN LATERAL (
+    SELECT person->>'full_name' FROM jsonb_path_query(metadata, '$.company.representatives[*]') AS person
+    UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
+  ) AS told (name) WHERE told.name <> ''`;
+
+/** Capital of the statutes that partners of a new company haven't paid in yet, as far as its books know. */
+export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT
+    capital - subscribed + uncalled + called - waiting AS left
+  FROM company, capital_held() WHERE capital > 0 AND founding_day() IS NOT NULL`;
+
+/** In the first weeks after the micro regime the last contributions of its last year are paid: that is the year. */
+export const companySql = (day: string) => sql<{
+  readonly name: string | null;
+  readonly micro_year: string | null;
+  readonly has_till: boolean;
+  readonly has_staff: boolean;
+}>`SELECT name, EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
+    WHERE account_code LIKE '53%') AS has_till,
+    EXISTS (SELECT FROM journal_entry_line WHERE account_code ~ '^4[23]1') AS has_staff,
+    (SELECT to_char(start_date - 1, 'YYYY') FROM period
+    WHERE type = 'EXERCICE' AND '${day}' BETWEEN start_date AND start_date + 40
+      AND is_sole_trader('${day}') AND is_taxed_on_accruals('${day}')
+      AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
+  FROM company`;
+
+/** What is read for a movement, by the window as by the tools: a new fact is a line here and one in `knownFrom`. */
+export function statementsFor(movement: Movement) {
+  const day = movement.operation_date ?? todayIso();
+  return {
+    pieces: payablePiecesSql(movement),
+    movements: OPEN_MOVEMENTS_SQL,
+    usual: usualCategorySql(movement.id),
+    managers: managersSql(day),
+    capital: UNPAID_CAPITAL_SQL,
+    payers: payerSql(movement.id),
+    taxes: taxDebtsSql(movement),
+    companies: companySql(day),
+  };
+}
+
+type Statements = ReturnType<typeof statementsFor>;
+type RowOf<Statement> = Statement extends Sql<infer Row> ? Row : never;
+/** The answers to all of them. */
+export type Facts = { readonly [Name in keyof Statements]: readonly RowOf<Statements[Name]>[] };
+
+export function knownFrom(facts: Facts, categories: readonly DirectCategory[]): Known {
+  const { pieces, movements, usual, managers, taxes } = facts;
+  const [company] = facts.companies;
+  return {
+    pieces,
+    movements,
+    categories,
+    usual,
+    managers,
+    taxes,
+    unpaidCapital: facts.capital[0]?.left ?? 0,
+    payer: facts.payers[0] ?? unknownPayer,
+    company: company?.name ?? "",
+    microYear: company?.micro_year ?? null,
+    hasTill: company?.has_till ?? false,
+    hasStaff: company?.has_staff ?? true,
+  };
+}

@@ -1,0 +1,115 @@
+import type { BankTransactionRecord } from "../records/bank";
+import { daysBetween } from "../records/days";
+import type { Nature } from "../records/labels";
+import type { DirectCategory } from "../records/reconciliation";
+import { type Payer, type ToldMeans, unknownPayer } from "../records/takings";
+import { joined } from "../records/texts";
+
+export type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
+
+export interface PayablePiece {
+  /** Of opening balances, which hold the debts of many, with the id of the third party and, of several, its account. */
+  readonly id: string;
+  readonly nature: Nature;
+  readonly date: string | null;
+  readonly party: string | null;
+  readonly number: string | null;
+  readonly file: string | null;
+  readonly category: string | null;
+  /** What a closing tells of whose sales it counts. */
+  readonly says?: string | null;
+  /** And of how its customers paid. */
+  readonly means?: ToldMeans | null;
+  readonly open: number;
+  /** What was paid of it, and may come back. */
+  readonly paid: number;
+  /** What is open has to come back. */
+  readonly is_overpaid: boolean;
+  readonly is_foreign: boolean;
+  /** An entry ended it, as a lost debt or a discount: money that comes now belongs to what it gave up. */
+  readonly is_given_up?: boolean;
+  /** 1 when money comes in for it, -1 when it goes out. */
+  readonly sign: number;
+  /** Ids of the items that settle it. */
+  readonly items: readonly string[];
+}
+
+export interface OpenMovement {
+  readonly id: string;
+  readonly date: string | null;
+  readonly label: string;
+  /** Negative for what leaves the account. */
+  readonly amount: number;
+  /** The account and, where a statement has several parts, its part. */
+  readonly place: string;
+  readonly bank: string | null;
+  /** On the suspense account, until its piece comes. */
+  readonly waits: boolean;
+}
+
+export interface UsualCategory {
+  readonly category: string;
+  readonly date: string;
+  /** That one is given back by this one. */
+  readonly is_undone: boolean;
+}
+
+export interface TaxDebt {
+  readonly category: "tva_paiement" | "impot_benefice";
+  readonly sum: number;
+  /** What is owed of this tax altogether, and not what one return says. */
+  readonly is_all: boolean;
+}
+
+export interface Manager {
+  readonly name: string;
+  /** Gets payslips, as staff do. */
+  readonly is_employed: boolean;
+}
+
+/** All that proposals for a movement go by. */
+export interface Known {
+  readonly pieces: readonly PayablePiece[];
+  readonly movements: readonly OpenMovement[];
+  readonly categories: readonly DirectCategory[];
+  /** What movements of the same text were explained by. */
+  readonly usual: readonly UsualCategory[];
+  readonly managers: readonly Manager[];
+  /** Of the statutes, and not paid in yet. */
+  readonly unpaidCapital: number;
+  readonly payer: Payer;
+  readonly taxes: readonly TaxDebt[];
+  /** The own name. */
+  readonly company: string;
+  /** The last one of the micro regime, while contributions for it are paid. */
+  readonly microYear: string | null;
+  /** Cash was taken or spent through it. */
+  readonly hasTill: boolean;
+  /** Wages or their contributions are in its books. */
+  readonly hasStaff: boolean;
+}
+
+export const nothingKnown: Known = {
+  pieces: [],
+  movements: [],
+  categories: [],
+  usual: [],
+  managers: [],
+  unpaidCapital: 0,
+  payer: unknownPayer,
+  taxes: [],
+  company: "",
+  microYear: null,
+  hasTill: false,
+  hasStaff: true,
+};
+
+export const pieceName = ({ party, number, file, id }: PayablePiece) =>
+  joined(party, number ?? file) || id;
+
+/** In days; what has no date is far away. */
+export const distance = (one: string | null | undefined, other: string | null | undefined) =>
+  one && other ? Math.abs(daysBetween(one, other)) : 10_000;
+
+export const fitsSide = ({ side }: DirectCategory, { amount }: Pick<Movement, "amount">) =>
+  !side || side === (amount > 0 ? "IN" : "OUT");

@@ -1,0 +1,57 @@
+import { effectOf } from "../records/settling";
+import type { Movement, PayablePiece } from "./known";
+
+/** What a part of a movement was for: a piece, a category, another movement, or what it lacks to them. */
+export interface ProposedLine {
+  readonly kind: "PIECE" | "DIRECT" | "TXN_TO_TXN" | "FEE" | "ROUNDING";
+  /** The id of the piece or movement, or the category. */
+  readonly choice: string;
+  readonly amount: number;
+}
+
+/** Lines that likely say where money went, with the reasons for it. */
+export interface Proposal {
+  readonly label: string;
+  readonly description: string;
+  readonly lines: readonly ProposedLine[];
+  /** So likely that it is filled in at once, unless others are too. */
+  readonly isSure?: boolean;
+  /** Its piece is paid already, or only its amount fits: another one may be missing. */
+  readonly isDoubtful?: boolean;
+  /** An invoice that isn't written yet is likelier. */
+  readonly isLast?: boolean;
+}
+
+export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;
+
+/** What a piece gets of a movement at most. What a foreign one comes to is only known from its payment. */
+export function partOf(piece: PayablePiece, { amount }: Pick<Movement, "amount">): number {
+  const moved = Math.abs(amount);
+  const takesAll = piece.is_foreign || piece.open === 0 || effectOf(piece, amount) === "refund";
+  return takesAll ? moved : Math.min(piece.open, moved);
+}
+
+/** As much of a piece as the movement can be for. */
+export const pieceLine = (piece: PayablePiece, movement: Movement): ProposedLine => ({
+  kind: "PIECE",
+  choice: piece.id,
+  amount: partOf(piece, movement),
+});
+
+/** What is open of a piece, whatever moved. */
+export const wholePieceLine = ({ id, open }: PayablePiece): ProposedLine => ({
+  kind: "PIECE",
+  choice: id,
+  amount: open,
+});
+
+/** What was paid more or less than the pieces say. */
+export const roundingLine = (amount: number): readonly ProposedLine[] =>
+  amount === 0 ? [] : [{ kind: "ROUNDING", choice: "", amount }];
+
+/** All of a movement, which had no piece. */
+export const wholeLine = (
+  kind: ProposedLine["kind"],
+  choice: string,
+  { amount }: Pick<Movement, "amount">,
+): readonly ProposedLine[] => [{ kind, choice, amount: Math.abs(amount) }];

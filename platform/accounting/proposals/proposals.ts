@@ -1,0 +1,87 @@
+import { isKnownToPayOut } from "../records/takings";
+import { inFewWords, joined } from "../records/texts";
+import type { Known, Movement, PayablePiece } from "./known";
+import { likelyPieces } from "./likely-pieces";
+import { proposePiece } from "./one-piece";
+import { paidPieces } from "./paid-pieces";
+import { closingsOfDay, proposeClosings, proposePayouts } from "./payouts";
+import { type Proposal, wholeLine } from "./proposal";
+import { proposeSums } from "./several-pieces";
+import { type OtherSide, otherSidesOf } from "./transfers";
+import { proposeCategories } from "./without-piece";
+
+/** In days. */
+const USUAL_TRANSFER = 3;
+
+function proposeTransfer({ movement: other, isUndone }: OtherSide, movement: Movement): Proposal {
+  return {
+    label: joined(isUndone ? "Annulation" : "Virement entre comptes", other.label),
+    description: joined(other.date && inFewWords(other.date), other.bank),
+    lines: wholeLine("TXN_TO_TXN", other.id, movement),
+  };
+}
+
+/** What a movement was most likely for. */
+export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
+  const likely = likelyPieces(known, movement);
+  const { moved, payable, instalments, named, isExact, isBefore, isTakings } = likely;
+  const propose = (piece: PayablePiece) => proposePiece(piece, likely);
+  const together = proposeSums(likely);
+  const ofDay = closingsOfDay(likely);
+  const lessFee = proposePayouts(likely, ofDay);
+  const toldPieces = new Set(
+    [...together, ...lessFee].flatMap(({ lines }) => lines.map(({ choice }) => choice)),
+  );
+  const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
+  const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
+  const counting = (isTakings ? proposeClosings(likely, ofDay) : [])
+    // A service that is new here may pay out another shop's sales than the till's.
+    .filter(({ isSure }) => isKnownPayer || isSure)
+    .filter(({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)));
+  // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
+  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;
+  const isClosing = ({ id }: PayablePiece) =>
+    closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
+  const paid = paidPieces(likely);
+  const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
+  const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
+  const rank = (piece: PayablePiece) =>
+    (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+  return [
+    ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(propose),
+    ...instalments.map((piece) => ({ ...propose(piece), isSure: true })),
+    ...together,
+    ...transfers.map((one) => ({
+      ...proposeTransfer(one, movement),
+      isSure: transfers.length === 1,
+    })),
+    ...proposeCategories(known, movement, likely),
+    ...paid.onceMore.map(propose),
+    ...payable
+      .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
+      .filter((piece) => !instalments.includes(piece))
+      // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
+      .toSorted((a, b) => rank(a) - rank(b))
+      .map(propose),
+    ...closings,
+    ...slowTransfers.map((one) => proposeTransfer(one, movement)),
+    ...lessFee,
+    ...paid.others.map(propose),
+    ...paid.takenBack.map(propose),
+  ].slice(0, 3);
+}
+
+/** Closings that money from somebody unknown may be a part of, beside what was proposed for it. */
+export function closingsBeside(
+  known: Known,
+  movement: Movement,
+  proposed: readonly Proposal[] = [],
+): readonly Proposal[] | "above" {
+  if (known.payer.told === "other") return [];
+  const told = new Set(proposed.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
+  const found = proposeClosings(likelyPieces(known, movement));
+  const others = found.filter(
+    ({ lines }) => !lines.some(({ choice }) => choice && told.has(choice)),
+  );
+  return found.length > 0 && others.length === 0 ? "above" : others;
+}

@@ -1,0 +1,37 @@
+import { withoutAccents } from "../records/names";
+import { distance, type Movement, type OpenMovement } from "./known";
+
+/** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
+const saysUndone = (text: string) =>
+  /\b(annul\w*|rejet\w*|extourne|impayes?|erreur|a tort)\b/i.test(withoutAccents(text));
+
+/** Holidays hold a transfer up between two banks. */
+const LONGEST_TRANSFER = 15;
+
+export interface OtherSide {
+  readonly movement: OpenMovement;
+  /** On the same account. */
+  readonly isUndone: boolean;
+}
+
+/**
+ * The other side of a transfer: as much the other way, on another account, within so many days. On the same
+ * account it is a movement that was undone: where the bank doesn't say so, only who chooses it knows.
+ */
+export function otherSidesOf(
+  { id, amount }: Pick<Movement, "id" | "amount">,
+  movements: readonly OpenMovement[],
+  { days = LONGEST_TRANSFER, isChosen = false } = {},
+): readonly OtherSide[] {
+  const own = movements.find((one) => one.id === id);
+  return movements
+    .filter(
+      (one) =>
+        one.id !== id &&
+        one.amount === -amount &&
+        (isChosen || one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
+        distance(one.date, own?.date) <= days,
+    )
+    .map((movement) => ({ movement, isUndone: movement.place === own?.place }))
+    .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
+}

@@ -1,0 +1,70 @@
+import { inFewWords, joined } from "../records/texts";
+import { categoriesTold } from "./category-words";
+import { fitsSide, type Known, type Movement } from "./known";
+import type { LikelyPieces } from "./likely-pieces";
+import { type Proposal, wholeLine } from "./proposal";
+import { proposeTaxes } from "./taxes";
+
+/** What such a movement was for before, and what the bank's words say. */
+export function proposeCategories(
+  known: Known,
+  movement: Movement,
+  { payable, instalments, isExact }: LikelyPieces,
+) {
+  const { categories, usual } = known;
+  /** Told without its paper, which is there, a cost would stand in the books twice. */
+  const hasPaper = (category: string | undefined) =>
+    instalments.length > 0 ||
+    payable.some((piece) => isExact(piece) && piece.category === category);
+  const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
+  if (taxes.length > 0) return taxes;
+  const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Proposal[] => {
+    if (hasPaper(category)) return [];
+    const found = categories.find((one) => one.category === category);
+    const label = found && fitsSide(found, movement) ? found.label : undefined;
+    const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
+    const lines = wholeLine("DIRECT", category, movement);
+    return label ? [{ label, description, lines, isSure: true }] : [];
+  });
+  const told = categoriesTold(known, movement)
+    .filter(({ category }) => category !== usual[0]?.category)
+    .filter(({ category }) => !hasPaper(category))
+    .map(({ category, label, meaning }) => ({
+      label,
+      description: joined("Sans pièce", meaning, "Nom reconnu"),
+      lines: wholeLine("DIRECT", category, movement),
+    }));
+  return forWhichYear(known, movement, [...asBefore, ...told]);
+}
+
+const contributions: ReadonlySet<string | undefined> = new Set([
+  "urssaf",
+  "gerant_securite_sociale",
+]);
+
+/**
+ * The micro regime took all costs of its last year off at once: who pays contributions for it in the next one takes
+ * money for himself. Which year they are for is left to him, and what he said then isn't so of later ones.
+ */
+function forWhichYear(
+  { categories, microYear }: Known,
+  movement: Movement,
+  found: readonly Proposal[],
+): readonly Proposal[] {
+  const own = categories.find(({ category }) => category === "remboursement_cca");
+  const isOwn = ({ lines }: Proposal) => lines[0]?.choice === own?.category;
+  const isPaid =
+    movement.amount < 0 && found.some(({ lines }) => contributions.has(lines[0]?.choice));
+  if (!own || !isPaid || !(microYear || found.some(isOwn))) return found;
+  const unsure = found.map((one) => ({ ...one, isSure: false }));
+  const charges = unsure.filter((one) => !isOwn(one));
+  if (!microYear) return [...charges, ...unsure.filter(isOwn)];
+  return [
+    {
+      label: own.label,
+      description: `Pour des cotisations sur vos recettes de ${microYear}\u00a0: le régime micro les couvre déjà, elles ne sont pas une charge`,
+      lines: wholeLine("DIRECT", own.category, movement),
+    },
+    ...charges,
+  ];
+}
