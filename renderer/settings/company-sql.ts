@@ -42,7 +42,7 @@ export const COMPANY_SQL = sql<CompanyRow>`SELECT name, legal_form,
   FROM company LIMIT 1`;
 
 export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, regime_fiscal,
-  categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo,
+  categorie_activite, caisse_retraite, assujetti_tva, regime_tva, tva_depuis, closing_month, zone_geo, ventes_exonerees,
   salaries_jusqu_au, EXISTS (SELECT FROM document
     WHERE nature = 'BULLETIN_PAIE' AND (counts(document) OR stage = 'reversed')) AS a_employe,
   ${exerciseStart} AS exercice_depuis,

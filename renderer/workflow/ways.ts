@@ -11,6 +11,7 @@ import { tellChange } from "../forms/tell-change";
 import { tellDone } from "../forms/tell-done";
 import { capitalise } from "../foundation/values";
 import { announce } from "../foundation/window-events";
+import { getSirenFromWorktree } from "../state/layout/company-folder";
 import { formatAmount } from "../tables/amount";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
 import type { ApproveEntries } from "./approve-entries";
@@ -176,12 +177,29 @@ export function otherWayOf(action: WorkflowAction, books: OpenBooks): Way | unde
   const decision = decisionOn(action);
   if (decision?.otherwise)
     return decide(action, { ...decision, months: undefined, ...decision.otherwise }, books);
+  if (action.subject_key === "regime.review_thresholds:franchise") return toExempt(books);
   const choices = action.entry_choices?.map((entry) => ({
     label: entry.libelle,
     go: () => announce("tolvo-write-entry", entry),
   }));
   return choices && { label: "Saisir une écriture", go: () => undefined, choices };
 }
+
+/** Nobody outgrows the franchise by care or lessons. */
+const toExempt = (books: OpenBooks): Way => ({
+  label: "Mes ventes sont exonérées (soins, enseignement…)",
+  go: () =>
+    reply(
+      "Ventes exonérées de TVA",
+      "Vos prochaines factures citeront l’article 261-4 du CGI.",
+      books,
+      ({ mcpCall, directory }) =>
+        mcpCall("init_fiscal_config", {
+          siren: getSirenFromWorktree(directory) ?? "",
+          ventes_exonerees: true,
+        }),
+    ),
+});
 
 function decide(
   action: WorkflowAction,

@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { Caller } from "../core/tool";
-import { findSeller, franchiseMention } from "../pieces/seller";
+import { findSeller, untaxedMention } from "../pieces/seller";
 import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { REPLACES } from "../records/invoice-mentions";
@@ -86,7 +86,7 @@ async function readSeller(tx: Reader): Promise<Seller> {
   // What begins on a later day is printed from then on.
   const seller = await findSeller(tx, "infinity");
   if (!seller) return {};
-  const { siren, capital, charges_vat, street, postal_code, city, ...printed } = seller;
+  const { siren, capital, charges_vat, is_exempt, street, postal_code, city, ...printed } = seller;
   const { name, legal_form, registered_in, vat_number, iban, ...others } = printed;
   // Not the seller's capital, which follows from approved entries where nobody told it.
   const told = await tx.first<{ capital: number | null; is_taxed: boolean; turns: string | null }>(
@@ -97,7 +97,8 @@ async function readSeller(tx: Reader): Promise<Seller> {
   const { is_taxed = null, turns = null } = told ?? {};
   const place = [postal_code, city].filter(Boolean).join(" ");
   // Until somebody tells, invoices charge it.
-  const taxes = is_taxed === false ? `non facturée, «\u00a0${franchiseMention}\u00a0»` : "facturée";
+  const taxes =
+    is_taxed === false ? `non facturée, «\u00a0${untaxedMention(seller)}\u00a0»` : "facturée";
   return {
     nom: name,
     "forme juridique": legal_form || null,

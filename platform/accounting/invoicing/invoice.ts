@@ -1,5 +1,5 @@
 import { Refusal } from "../core/refusal";
-import { franchiseMention, type Seller } from "../pieces/seller";
+import { type Seller, untaxedMention } from "../pieces/seller";
 import type { Day } from "../records/days";
 import { type InvoiceLine, totalsOf } from "../records/invoice-lines";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
@@ -72,18 +72,18 @@ interface Sold {
 }
 
 export function exemptionOf(
-  { charges_vat }: Pick<Seller, "charges_vat">,
+  seller: Pick<Seller, "charges_vat" | "is_exempt">,
   { country_code }: Pick<Buyer, "country_code">,
   { goods, subcontracted, isRent }: Sold,
 ): Exemption {
   if (isRent) return { category: "E", reason: "Exonération de TVA, article 261 D du CGI" };
-  if (!charges_vat) return { category: "E", reason: franchiseMention };
+  if (!seller.charges_vat) return { category: "E", reason: untaxedMention(seller) };
   const buyer = { country: country_code, vatNumber: undefined };
   if (subcontracted && chargesFrenchVat(buyer)) {
     return { category: "AE", reason: "Autoliquidation, article 283-2 nonies du CGI" };
   }
   if (goods === undefined || chargesFrenchVat(buyer)) {
-    return { category: "E", reason: untoldExemption };
+    return { category: "E", reason: seller.is_exempt ? untaxedMention(seller) : untoldExemption };
   }
   if (isInUnion(buyer)) {
     return goods

@@ -6,6 +6,7 @@ import type { FiscalSettings, ObligationRule } from "./obligations";
 export interface StoredSettings extends FiscalSettings {
   readonly caisse_retraite: DatedSettings["caisse_retraite"];
   readonly zone_geo: DatedSettings["zone_geo"];
+  readonly ventes_exonerees: DatedSettings["ventes_exonerees"];
   readonly closing_month: number;
   readonly closing_day: number;
   readonly tva_depuis: Day | null;
@@ -32,6 +33,8 @@ export interface DatedSettings
   extends Pick<FiscalSettings, "regime_imposition" | "regime_fiscal" | "categorie_activite"> {
   readonly caisse_retraite: string | null;
   readonly zone_geo: string;
+  /** By the nature of what it sells; null until somebody says so. */
+  readonly ventes_exonerees: boolean | null;
   readonly reduced_rate: boolean | null;
   readonly legal_form: string | null;
   readonly manager: string | null;

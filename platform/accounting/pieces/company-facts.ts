@@ -9,6 +9,8 @@ import type { Party } from "./facts";
 /** What follows from settings that change in the course of a company's life. */
 interface Regime {
   readonly chargesVat: boolean;
+  /** By their nature its sales bear no VAT: care, lessons. */
+  readonly sellsExempt: boolean;
   readonly soleTrader: boolean;
   /** Its manager has payslips, as staff do. */
   readonly employsManager: boolean;
@@ -47,7 +49,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
      FROM company`,
   );
   const regimes = await tx.all<Regime & { readonly until: Day }>(
-    `SELECT until, assujetti_tva AS "chargesVat",
+    `SELECT until, assujetti_tva AS "chargesVat", coalesce(ventes_exonerees, false) AS "sellsExempt",
        coalesce(legal_form = 'Entrepreneur individuel', false) AS "soleTrader",
        coalesce(legal_form = ANY ($1), false) AS "employsManager",
        caisse_retraite IS NOT NULL AND (legal_form = ANY ($1)) IS NOT TRUE AS "insuresManager",
@@ -139,6 +141,7 @@ export const companyTies: TiesOf = (changed) => [
       "regime_imposition",
       "salaries_jusqu_au",
       "tva_depuis",
+      "ventes_exonerees",
       "zone_geo",
       "metadata",
     ),

@@ -16,10 +16,16 @@ export interface Seller {
   readonly vat_number: string | null;
   /** False with the franchise: no VAT stands on its invoices. */
   readonly charges_vat: boolean;
+  /** Care and lessons bear none in any case. */
+  readonly is_exempt: boolean;
   readonly iban: string | null;
 }
 
-export const franchiseMention = "TVA non applicable, article 293 B du CGI";
+/** Why no VAT stands on its invoices. */
+export const untaxedMention = ({ is_exempt }: Pick<Seller, "is_exempt">) =>
+  is_exempt
+    ? "Exonération de TVA, article 261-4 du CGI"
+    : "TVA non applicable, article 293 B du CGI";
 
 export async function loadSeller(tx: Reader, issued: Day): Promise<Seller> {
   const seller = await findSeller(tx, issued);
@@ -36,7 +42,7 @@ export const findSeller = (tx: Reader, issued: Day) =>
        share_capital() AS capital, metadata->'company'->>'registered_in' AS registered_in,
        known.address->>'street' AS street,
        known.address->>'zip' AS postal_code, known.address->>'city' AS city, vat_number,
-       assujetti_tva AS charges_vat,
+       assujetti_tva AS charges_vat, coalesce(ventes_exonerees, false) AS is_exempt,
        (SELECT iban FROM bank_account WHERE id = printed_account()) AS iban
      FROM company, settings_on($1) AS known`,
     [issued],

@@ -79,7 +79,7 @@ async function untaxedSale(
   company: CompanyFacts,
   since: string | undefined,
 ): Promise<Raised[]> {
-  if (!(await lacksVat(tx, piece, facts))) return [];
+  if (company.sellsExempt || !(await lacksVat(tx, piece, facts))) return [];
   const { total = noCents } = facts;
   const vat = vatWithin(total, company.standardVat);
   const due = since ? ` depuis le ${formatDay(since)}` : "";
@@ -193,7 +193,7 @@ export const maybeOfFormerRegime = `
 
 export const formerRegimeTies: TiesOf = (changed) => [
   [
-    changed.telling("fiscal_settings", "assujetti_tva", "tva_depuis").ids,
+    changed.telling("fiscal_settings", "assujetti_tva", "tva_depuis", "ventes_exonerees").ids,
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND (id IN (${maybeOfFormerRegime})
        OR blocking_reasons @? '$[*].code ? (@ == "booked_in_franchise" || @ == "taxed_in_franchise")'
        OR metadata->'answers' ?| '{untaxed_sale,booked_in_franchise}')`,

@@ -82,7 +82,7 @@ export async function untaxedSaleQuestions(
 ): Promise<Raised[]> {
   const { facts, data } = piece;
   const company = companyOn(today, facts.date);
-  if (!today || !company?.chargesVat || facts.kind !== "invoice") return [];
+  if (!today || !company?.chargesVat || company.sellsExempt || facts.kind !== "invoice") return [];
   if (!(await lacksVat(tx, piece, facts))) return [];
   const since = vatSince(today, facts.date);
   const isOwn = Boolean(data?.facture);

@@ -42,6 +42,8 @@ export interface FiscalSettingsRecord {
   readonly closing_month_avant: number | null;
   readonly closing_depuis: string | null;
   readonly zone_geo: "france_continentale" | "corse" | "dom";
+  /** By the nature of what it sells. */
+  readonly ventes_exonerees: boolean | null;
   /** Last day of the last employee; null while there are some. */
   readonly salaries_jusqu_au: string | null;
   /** Whether wages were ever paid. */

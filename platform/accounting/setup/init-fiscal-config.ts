@@ -57,6 +57,9 @@ export const initFiscalConfig = {
         "A day of the first exercise that closes in this month, when the company closed in another one before. Without it the former choice was a mistake.",
       ),
       zone_geo: optional(choice(["france_continentale", "corse", "dom"])),
+      ventes_exonerees: optional(boolean).describe(
+        "Whether what the company sells is exempt from VAT by its nature (care, teaching): no limit ends its franchise then.",
+      ),
     }),
     run: async (
       {
@@ -124,6 +127,7 @@ export const initFiscalConfig = {
           ],
           ["caisse_retraite", stored.caisse_retraite, next.caisse_retraite ?? null, "year"],
           ["zone_geo", stored.zone_geo, next.zone_geo ?? stored.zone_geo, "year"],
+          ["ventes_exonerees", stored.ventes_exonerees, next.ventes_exonerees ?? null, "year"],
         ]));
       if (stored) await keepSettledYears(tx);
       // A franchise that never began was a mistake: what was known before it counts again.

@@ -48,6 +48,8 @@ export interface CompanyRecord {
     readonly vat: VatRegime;
     readonly corporate_tax: boolean;
     readonly annual_return: "RN" | "RSI" | "MICRO" | null;
+    /** Care and lessons owe no VAT, whatever they come to. */
+    readonly exempt?: boolean | null;
   } | null;
 }
 

@@ -202,13 +202,14 @@ const company = `
       FROM capital_held()) END AS capital,
     (SELECT tva_depuis FROM fiscal_settings WHERE assujetti_tva) AS vat_since,
     (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
-       'annual_return', regime_fiscal) FROM fiscal_settings) AS regime
+       'annual_return', regime_fiscal, 'exempt', ventes_exonerees) FROM fiscal_settings) AS regime
   -- The regime may be known before the company's own record is there.
   FROM (SELECT) AS always LEFT JOIN company ON true`;
 
 const exerciseSettings = `
   SELECT period.id, legal_form, jsonb_build_object('vat', regime_tva,
-    'corporate_tax', regime_imposition = 'IS', 'annual_return', regime_fiscal) AS regime
+    'corporate_tax', regime_imposition = 'IS', 'annual_return', regime_fiscal,
+    'exempt', ventes_exonerees) AS regime
   FROM period, settings_on(end_date) WHERE type = 'EXERCICE' AND regime_imposition IS NOT NULL`;
 
 const declarations = `

@@ -119,7 +119,9 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   const [year, ...before] = yearsBack(exercise, facts);
   if (!regime || !year) return [];
   const found = [
-    ...(regime.vat === "FRANCHISE" ? outgrownFranchise(exercise, year, before[0], facts) : []),
+    ...(regime.vat === "FRANCHISE" && !regime.exempt
+      ? outgrownFranchise(exercise, year, before[0], facts)
+      : []),
     ...(regime.annual_return === "MICRO" ? outgrownMicro(exercise, year, before, facts) : []),
   ];
   // The next year goes on asking, also when this one is closed.
@@ -174,6 +176,7 @@ function outgrownFranchise(
           ? `La TVA est due depuis le ${formatDay(since)}${isAtOnce ? ", jour où le seuil majoré a été dépassé" : ""}\u00a0: ${choose}`
           : "La TVA est due à partir du 1er janvier qui suit.",
       ),
+      subject: "regime.review_thresholds:franchise",
       // Each day more of it is owed.
       watched: !since,
       ...(since && { dueDate: since }),

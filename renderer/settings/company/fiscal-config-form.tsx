@@ -12,6 +12,7 @@ import {
   CATEGORIES_ACTIVITE,
   type Choice,
   MOIS,
+  OUI_NON,
   REGIMES_FISCAUX,
   REGIMES_IMPOSITION,
   REGIMES_TVA,
@@ -46,6 +47,8 @@ export interface FiscalConfig {
   readonly closingSince?: string;
   /** Only where the zone is asked for. */
   readonly zoneGeo?: Settings["zone_geo"];
+  /** By their nature; only where it is asked for. */
+  readonly exemptSales?: boolean;
   /** Only where wages were paid; empty while there is staff. */
   readonly staffUntil?: string | undefined;
 }
@@ -197,6 +200,16 @@ export function FiscalConfigForm(props: {
             ? "Seulement après une période avec TVA. Vide si la TVA était une erreur."
             : "Seulement après une franchise. Vide si la franchise était une erreur.",
         )}
+      </Show>
+      <Show when={props.value.exemptSales || (isExempt() && props.value.exemptSales === false)}>
+        <SettingsSelectRow
+          title="Ventes exonérées de TVA"
+          description="Soins, enseignement… La franchise est alors sans limite."
+          options={OUI_NON}
+          current={props.value.exemptSales ? "oui" : "non"}
+          disabled={props.disabled}
+          onSelect={(value) => props.onChange({ exemptSales: value === "oui" })}
+        />
       </Show>
       <Show when={!isExempt() && props.value.formerRegime}>
         {(regime) =>

@@ -40,4 +40,5 @@ export const ZONES_GEO = choices({
   corse: "Corse",
   dom: "DOM",
 });
+export const OUI_NON = choices({ non: "Non", oui: "Oui" });
 export const MOIS = monthTitles.map((label, index) => ({ value: String(index + 1), label }));

@@ -3,7 +3,7 @@
 -- Years that were filed or closed before a change keep theirs.
 CREATE FUNCTION settings_on(day date) RETURNS TABLE (
   regime_imposition text, regime_fiscal text, categorie_activite text, caisse_retraite text,
-  assujetti_tva boolean, regime_tva text, zone_geo text, reduced_rate boolean,
+  assujetti_tva boolean, regime_tva text, ventes_exonerees boolean, zone_geo text, reduced_rate boolean,
   legal_form text, manager text, address jsonb)
 LANGUAGE sql STABLE AS $$
   WITH RECURSIVE former AS (
@@ -35,9 +35,9 @@ LANGUAGE sql STABLE AS $$
       WHEN counted.regime_tva = 'SIMPLIFIE' AND is_calendar_year AND start_date >= public.simplified_vat_ends()
         THEN 'TRIMESTRIEL'
       ELSE counted.regime_tva END,
-    counted.zone_geo, counted.reduced_rate, counted.legal_form, counted.manager, counted.address
+    counted.ventes_exonerees, counted.zone_geo, counted.reduced_rate, counted.legal_form, counted.manager, counted.address
   FROM present LEFT JOIN exercise ON true CROSS JOIN LATERAL jsonb_to_record(
     told || (SELECT coalesce(jsonb_object_agg(setting, was), '{}') FROM replaced) || coalesce(kept, '{}')) AS counted (
       regime_imposition text, regime_fiscal text, categorie_activite text, caisse_retraite text,
-      regime_tva text, zone_geo text, reduced_rate boolean, legal_form text, manager text, address jsonb)
+      regime_tva text, ventes_exonerees boolean, zone_geo text, reduced_rate boolean, legal_form text, manager text, address jsonb)
 $$;

@@ -35,6 +35,7 @@ test("what the books leave open is as usual, no fund is none, and no VAT means t
     closing_month_avant: null,
     closing_depuis: null,
     zone_geo: "france_continentale",
+    ventes_exonerees: null,
   });
   expect(config).toEqual({
     ...usualFiscalConfig,
@@ -48,6 +49,7 @@ test("what the books leave open is as usual, no fund is none, and no VAT means t
     yearSince: "2026-07-01",
     staffUntil: "",
     vatSince: "",
+    exemptSales: false,
     formerRegime: "MENSUEL",
     regimeSince: "",
     simplifiedVatEnds: "2027-01-01",

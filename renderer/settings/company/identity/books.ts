@@ -64,6 +64,7 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   formerClosing: row.closing_month_avant ?? undefined,
   closingSince: row.closing_depuis ?? "",
   zoneGeo: row.zone_geo,
+  exemptSales: row.ventes_exonerees ?? false,
   staffUntil: row.a_employe ? (row.salaries_jusqu_au ?? "") : undefined,
 });
 
@@ -109,6 +110,7 @@ export const fiscalArgs = (siren: string, config: Partial<FiscalConfig>) => ({
   closing_day: config.closingMonth && 31,
   closing_depuis: config.closingSince,
   zone_geo: config.zoneGeo,
+  ventes_exonerees: config.exemptSales,
   salaries_jusqu_au: config.staffUntil,
 });
 
