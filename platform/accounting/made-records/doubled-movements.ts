@@ -1,5 +1,6 @@
+import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
-import type { RowChange } from "../core/recorded";
+import type { Row, RowChange } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
@@ -91,6 +92,14 @@ const endsOrReturns = (change: RowChange) =>
   isStatement(change.after.nature) &&
   isEnded(change.before.stage) !== isEnded(change.after.stage);
 
+/** Whoever keeps what two statements tell has answered for the other one too. */
+const isAnswered = (change: RowChange) =>
+  change.op === "update" &&
+  isStatement(change.after.nature) &&
+  !isDeepStrictEqual(answersIn(change.before), answersIn(change.after));
+
+const answersIn = ({ metadata }: Row): unknown => Object(metadata).answers;
+
 export const doubledTies: TiesOf = (changed) => {
   const movements = changed.where(changesMovement);
   const ended = changed.in("document").where(endsOrReturns).ids;
@@ -109,7 +118,7 @@ export const doubledTies: TiesOf = (changed) => {
       ),
     ],
     [
-      ended,
+      [...ended, ...changed.in("document").where(isAnswered).ids],
       `SELECT document.id FROM bank_transaction ended JOIN bank_transaction USING (bank_account_id)
        JOIN document ON document.id = bank_transaction.document_id
        WHERE ended.document_id = ANY ($) AND ${inWork}`,
