@@ -50,7 +50,9 @@ const mostParts = 12;
  */
 export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales | undefined> {
   const { facts } = piece;
-  if (facts.kind !== "invoice" || facts.side !== "sale" || !facts.total) return undefined;
+  if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
+  // What a deposit was too high goes back: those are no sales.
+  if (!facts.total || facts.total < 0) return undefined;
   const around = await tx.all<Counting>(
     `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
        is_of_till(party.name) AS is_closing, sale.amount, paid_by,
