@@ -25,6 +25,7 @@ import { setAsideAnswer } from "../pieces/set-aside";
 import { broughtAlong } from "../qualification/bought-before";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
+import { exported, withOperation } from "../qualification/known-treatment";
 import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { withTips } from "../qualification/tips";
@@ -313,8 +314,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await reverseDocument(call, id, undefined, true);
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
-    const answer = chosen(resolution, ["tips", "sale"]);
+    const answer = chosen(resolution, ["tips", "export", "sale"]);
     const [piece] = await loadPieces(tx, [id]);
+    if (answer === "export") {
+      return remember(answer, { data: withOperation(piece?.data, exported) });
+    }
     const isTips = answer === "tips" && piece?.facts.kind === "invoice";
     await remember(answer, isTips ? { data: withTips(piece.facts) } : {});
   },

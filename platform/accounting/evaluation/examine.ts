@@ -28,7 +28,7 @@ import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RulesOn } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
-import { tipsQuestions } from "../qualification/tips";
+import { exportAsBefore, tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
@@ -138,6 +138,7 @@ export async function examine(
 
   if (await nameCreditedDeposit(tx, found)) return again();
   if (await treatAsBefore(tx, found, chargesVat)) return again();
+  if (chargesVat && (await exportAsBefore(tx, found))) return again();
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],

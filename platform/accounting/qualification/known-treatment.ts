@@ -6,6 +6,7 @@ import { vatQuestions } from "./questions";
 /** The supplier's country and the category of each line tell the rest. */
 export const owedByBuyer: Data = { reverse_charge: true };
 export const untaxed = "autres_non_imposables";
+export const exported = "export_hors_ue";
 
 export function withOperation(data: Data | null | undefined, value: string): Data {
   const others = data?.fiscal_categories;

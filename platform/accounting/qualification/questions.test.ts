@@ -317,3 +317,38 @@ test("the VAT of a foreign subscription is asked about once, until something abo
   expect((await desk.entriesOf(next))[0]?.lines).toContain("44566 5.8");
   expect(await asked(await bill("08", { accounting_category: "petit_materiel" }))).toContain("TVA");
 });
+
+test("what a web shop sent abroad beside its taxed sales is told once as exported", async () => {
+  const report = (month: string) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture: `W-${month}`,
+      date_facture: `${desk.year}-${month}-28`,
+      sender: us,
+      receiver: { nom: "Clients du site" },
+      accounting_category: "vente_marchandises",
+      montants: {
+        ttc: 1550,
+        has_taxes: true,
+        montant_non_taxable: 350,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+      },
+    });
+  const boxes = (month: string) =>
+    desk.books.rows(
+      `SELECT cell_ref AS box, amount FROM period, form_cell_values(period.id, 'CA3')
+       WHERE type = 'TVA' AND start_date = $1 AND amount <> 0 AND cell_ref ~ '^([AE].|08)_' ORDER BY 1`,
+      [`${desk.year}-${month}-01`],
+    );
+  const first = await report("10");
+  await answer(first, "untaxed_takings", { action: "export" });
+  await report("11");
+  await desk.approveAll();
+  for (const month of ["10", "11"]) {
+    expect(await boxes(month)).toEqual([
+      { box: "08_BASE_HT", amount: 1000 },
+      { box: "08_TAXE", amount: 200 },
+      { box: "A1_BASE_HT", amount: 1000 },
+      { box: "E1_BASE_HT", amount: 350 },
+    ]);
+  }
+});

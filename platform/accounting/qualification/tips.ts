@@ -1,10 +1,11 @@
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { withCategories } from "../pieces/amount-lines";
-import { answerSql } from "../pieces/answers";
+import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { add, formatAmount } from "../records/money";
+import { exported, withOperation } from "./known-treatment";
 
 /** Owed to the staff, in no box of a return. */
 const tips = "salaires_net";
@@ -48,10 +49,32 @@ export async function tipsQuestions(
       `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. S’agit-il de pourboires, qui reviennent au personnel\u00a0?`,
       choices(
         { value: "tips", label: "Oui, des pourboires" },
-        { value: "sale", label: "Non, des ventes sans TVA" },
+        { value: "export", label: "Non, des ventes expédiées hors de l’Union européenne" },
+        { value: "sale", label: "Non, d’autres ventes sans TVA" },
       ),
     ),
   ];
+}
+
+/** A web shop sends parcels abroad each month: who has told so of its last report isn't asked again. */
+export async function exportAsBefore(
+  tx: Transaction,
+  { id, facts, read, data, thirdPartyId, answers }: Piece,
+): Promise<boolean> {
+  if (facts.kind !== "invoice" || answers.untaxed_takings) return false;
+  if (untaxedLines(facts).length === 0) return false;
+  const last = await tx.first<{ answer: string }>(
+    `SELECT ${answerSql("document", "untaxed_takings")} AS answer FROM document
+     WHERE third_party_id = $1 AND id <> $2 AND ${answerSql("document", "untaxed_takings")} IS NOT NULL
+       AND counts(document)
+     ORDER BY doc_date DESC, created_at DESC LIMIT 1`,
+    [thirdPartyId, id],
+  );
+  if (last?.answer !== "export") return false;
+  const about = subjectOf("untaxed_takings", read);
+  const told = withOperation(data, exported);
+  await remember(tx, id, "untaxed_takings", { answer: "export", about, data: told });
+  return true;
 }
 
 export const tipsTies: TiesOf = (changed) => [

@@ -98,7 +98,9 @@ export function operationOf(
 ): string | undefined {
   const { side, intraEu, reverseCharge, sender } = facts;
   const told = toldOperation(facts);
-  if (told) return told;
+  // A web shop's report has what it sent abroad beside what bears VAT.
+  const isBeside = side === "sale" && taxed && told === "export_hors_ue";
+  if (told && !isBeside) return told;
   const isGoods = goods.test(account);
   if (side === "sale") {
     if (taxed) return account === accounts.assetSold ? "cession_immobilisation" : undefined;
