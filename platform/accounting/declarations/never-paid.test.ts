@@ -454,6 +454,17 @@ test.each<[string, readonly SettledPiece[], readonly string[]]>([
     })),
     [],
   ],
+  [
+    "a bank whose statements are missing since March",
+    pieces(36, (n) => ({
+      nature: "FACTURE_CLIENT",
+      party: "Mairie",
+      day: n * 10,
+      total: 500 + n,
+      ...(n < 7 && { paid: 20 }),
+    })),
+    [],
+  ],
 ])("honest books: %s", async (_, told, named) => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
@@ -469,8 +480,9 @@ test("a month's return says it once before it is filed, and the year's again", a
   const desk = await openToldYear([told(-600, "loyer")], [bill("Merle", 600)]);
   onTestFinished(() => desk.books.close());
   const { books, year } = desk;
-  for (const open of await openMovements(desk, desk.statement))
+  for (const open of await openMovements(desk, desk.statement)) {
     await asCategory("services_bancaires")(desk, open);
+  }
   await desk.approveAll();
   const remarkOf = async (type: string, month: string, form_code: string) => {
     const [period] = await books.rows<{ id: string }>(

@@ -32,11 +32,11 @@ export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts):
   const isKept = pieces.some(({ kind }) => kind === "fees");
   const paid = `payés autrement${isKept ? " ou retenus sur vos encaissements" : ""}`;
   const twice = form_code.startsWith("CA")
-    ? "leur TVA compterait deux fois"
-    : "ils compteraient deux fois dans le résultat";
+    ? "leur TVA compte deux fois"
+    : "ils comptent deux fois dans le résultat";
   return (
     pieces.length > 0 &&
-    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. Ils ont peut-être été ${paid}, ou une autre pièce les compte déjà, et ${twice}\u00a0: ouvrez ${pieces.length > 1 ? "ces pièces" : "cette pièce"} pour le vérifier. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été ${paid}, indiquez-le sur leur pièce\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
   );
 }
 
@@ -74,7 +74,7 @@ const usual = `
     FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
     LEFT JOIN bank_transaction txn ON txn.id = txn_id
     WHERE doc_id = document.id) AS payment
-  JOIN told ON paid_on <= day
+  JOIN bank ON paid_on <= day
   GROUP BY known.party_id, known.is_sale, day`;
 
 /**
@@ -100,7 +100,7 @@ const isPaidElsewhere = `
  */
 export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
   tx.all<NeverPaid>(
-    `WITH told AS MATERIALIZED (
+    `WITH bank AS MATERIALIZED (
        -- Until its next statement comes, the bank says nothing of anybody's payment.
        SELECT which, until, (SELECT max(value_date) FROM bank_transaction WHERE value_date <= until) AS day
        FROM period CROSS JOIN LATERAL (VALUES
@@ -111,7 +111,7 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
      ), usual AS MATERIALIZED (${usual}
      ), named AS (
        SELECT open.*, which
-       FROM open JOIN told ON booked_on <= until
+       FROM open JOIN bank ON booked_on <= until
        LEFT JOIN usual USING (party_id, is_sale, day)
        CROSS JOIN LATERAL (
          SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited

@@ -22,6 +22,9 @@ const quiet = Array.from({ length: 12 }, (_, month): Moved => {
   return { on: `${String(month + 1).padStart(2, "0")}-28`, amount: -1 };
 });
 
+/** Payments are told by themselves, and all is approved at once. */
+const answeredLater = new Set(["accounting_validation_pending", "no_match", "ambiguous_match"]);
+
 /** The books of a whole year, approved. Whoever is asked takes no two papers for one. */
 export async function openToldYear(moved: readonly Moved[], unpaid: readonly Paper[]) {
   const desk = await openBookkeeping();
@@ -32,11 +35,14 @@ export async function openToldYear(moved: readonly Moved[], unpaid: readonly Pap
     const [nature, data] = paper;
     const id = await desk.bring(nature, printed(data, year));
     papers.set(id, paper);
-    // Payments are told by themselves, and all is approved at once.
-    const asked = new Set(["accounting_validation_pending", "no_match", "ambiguous_match"]);
-    const next = async () => (await desk.questionsOf(id)).find(({ code }) => !asked.has(code));
+    // After one "no" the next likely one is asked about, under the same code.
+    const asked = new Set<string>();
+    const next = async () =>
+      (await desk.questionsOf(id)).find(
+        ({ code, description }) => !answeredLater.has(code) && !asked.has(description),
+      );
     for (let question = await next(); question; question = await next()) {
-      asked.add(question.code);
+      asked.add(question.description);
       await keep(id, question);
     }
     return id;
