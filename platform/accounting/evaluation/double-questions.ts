@@ -246,12 +246,13 @@ export function sameSalesQuestion(
       ...choices(...likely, { value: "keep", label: "Non" }),
     }));
   }
-  const [first, ...others] = pieces;
-  const more = others.length > 0 ? ` et ${counted(others.length, "autre pièce")}` : "";
+  const [first, second, ...others] = pieces.map(({ name }) => `«\u00a0${name}\u00a0»`);
+  const more = others.length > 0 ? counted(others.length + 1, "autre pièce") : second;
+  const by = more ? `${first} et ${more}` : first;
   return [
     raise(
       "payment_counted",
-      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} semblent déjà comptées par «\u00a0${first?.name}\u00a0»${more}. Qu’en est-il\u00a0?`,
+      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} semblent déjà comptées par ${by}. Qu’en est-il\u00a0?`,
       {
         about,
         details: { context: { listed_document_ids: about } },

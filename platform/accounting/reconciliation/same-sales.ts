@@ -4,6 +4,7 @@ import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
+import { paysOutTakings, unknownPayer } from "../records/takings";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 
 /** What counts sales already that a card service's statement tells once more. */
@@ -24,7 +25,8 @@ interface Counting {
   readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
   readonly is_settled: boolean;
-  readonly is_of_reader: boolean;
+  /** What the statement tells of itself: `closing_says` in the database. */
+  readonly says: string;
 }
 
 /** In SQL: sales of passers-by that no till has added up itself, as far as the paper says. */
@@ -59,7 +61,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
-       closing_says(mine) ~ '\\m(lecteur|terminal|tpe)\\M' AS is_of_reader
+       closing_says(mine) AS says
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
@@ -85,16 +87,27 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   return { pieces: [...told].map(([id, name]) => ({ id, name })), payouts };
 }
 
-/** Whose sum this is: those of closings, and of invoices that no customer paid by a transfer of his own. */
+const namesReader = (says: string) => /\b(lecteur|terminal|tpe)\b/.test(says);
+
+/**
+ * Whose sum this is: that of all closings of its month or, for who names a card service, of some closings and of
+ * invoices that no customer paid by a transfer of his own. Round prices add up to anything.
+ */
 function sameSum(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing).map((one) => [one]);
-  const invoices = around.flatMap((one) =>
-    one.is_closing || one.paid_by?.some((label) => namedBy(label, { thirdParty: one.party }))
-      ? []
-      : [[one]],
+  const closings = around.filter((one) => one.is_closing);
+  const invoices = around.filter(
+    ({ is_closing, paid_by, party }) =>
+      !is_closing && !paid_by?.some((label) => namedBy(label, { thirdParty: party })),
   );
-  const ofTill = closings.length > mostParts / 2 ? [closings.flat()] : closings;
-  const found = partsOf(sold, [...ofTill, ...invoices].slice(0, mostParts))?.flat();
+  const isNamed = around.some(
+    ({ says }) => namesReader(says) || paysOutTakings(says, unknownPayer),
+  );
+  const single = isNamed && closings.length <= mostParts / 2;
+  const parts = [
+    ...(single ? closings.map((one) => [one]) : [closings]),
+    ...(isNamed ? invoices.map((one) => [one]) : []),
+  ];
+  const found = partsOf(sold, parts.slice(0, mostParts))?.flat();
   return found?.every((one) => one.is_settled) ? undefined : found;
 }
 
@@ -111,7 +124,7 @@ function partsOf(sum: Cents, [first, ...others]: readonly Part[]): readonly Part
 
 /** Who has a till types into it what he takes with his reader. */
 function ofReader(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing && one.is_of_reader);
+  const closings = around.filter((one) => one.is_closing && namesReader(one.says));
   return total(closings.map(({ amount }) => amount)) >= sold ? closings : undefined;
 }
 
