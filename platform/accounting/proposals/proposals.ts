@@ -35,8 +35,10 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
   const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
   const counting = (isTakings ? proposeClosings(likely, ofDay) : [])
-    // A service that is new here may pay out another shop's sales than the till's.
-    .filter(({ isSure }) => isKnownPayer || isSure)
+    // A service that is new here may pay out another shop's sales than the till's, unless they come to its amount.
+    .filter(
+      ({ isSure, lines }) => isKnownPayer || isSure || lines.some(({ kind }) => kind === "FEE"),
+    )
     .filter(({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)));
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
   const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;

@@ -17,6 +17,7 @@ import {
 } from "./groups";
 import { checkedItems, type Item, itemParams, refuseMisfits, withSignedFees } from "./items";
 import { knownItems, refuseOutdated } from "./known-items";
+import { proposePayments } from "./proposed-payments";
 import {
   replacePayment,
   settleOutside,
@@ -53,13 +54,20 @@ const done = "Rapprochement effectué";
 export const reconciliationAction = {
   name: "reconciliation_action",
   description:
-    "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other.",
+    "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other. LIST_OPEN_MOVEMENTS tells what each open movement was likely for, with the items that CREATE_GROUP takes.",
   domain: "rapprochement",
   actions: {
     FIND_TRANSACTIONS_FOR_DOC: reads({
       label: "Recherche des mouvements d’une pièce",
       params: z.object({ doc_id: text }),
       run: async ({ doc_id }, { tx }) => ({ candidates: await suggestMovements(tx, doc_id) }),
+    }),
+    LIST_OPEN_MOVEMENTS: reads({
+      label: "Mouvements à expliquer",
+      params: z.object({
+        document_id: optional(text).describe("Only those of this statement"),
+      }),
+      run: ({ document_id }, { tx }) => proposePayments(tx, document_id),
     }),
     RECONCILE_DOC: changes({
       label: done,

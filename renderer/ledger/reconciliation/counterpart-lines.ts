@@ -1,5 +1,7 @@
 import type { ToolParams } from "../../../platform/accounting/calls";
+import { itemOf, roleOf } from "../../../platform/accounting/proposals/items";
 import type { PayablePiece } from "../../../platform/accounting/proposals/known";
+import type { ProposedLine } from "../../../platform/accounting/proposals/proposal";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { parseTypedAmount } from "../../tables/amount";
@@ -27,11 +29,6 @@ export const counterpartLines = (group: ReconciliationGroup): readonly Settlemen
     amount: amountToReconciliationInput(item.amount),
   }));
 
-function roleOfPiece({ nature }: Pick<PayablePiece, "nature">) {
-  if (nature.startsWith("AVOIR")) return "CREDIT_NOTE";
-  return nature.startsWith("ACOMPTE") ? "ADVANCE" : "PAYMENT";
-}
-
 /** The lines as the books take them; a piece that stays keeps its role. */
 export function counterpartItems(
   lines: readonly SettlementLine[],
@@ -40,28 +37,13 @@ export function counterpartItems(
 ): CounterpartItem[] {
   return lines.map(({ kind, choice, amount }) => {
     const amount_eur = parseTypedAmount(amount) ?? 0;
-    switch (kind) {
-      case "PIECE": {
-        const stored = group?.items.find((item) => pieceOf(item) === choice)?.role;
-        const piece = pieces.find(({ id }) => id === choice);
-        const role = (stored ?? (piece ? roleOfPiece(piece) : "PAYMENT")) as "PAYMENT";
-        const [document_id, third_party_id, account] = choice.split(" ");
-        return {
-          role,
-          amount_eur,
-          document_id,
-          ...(third_party_id && { metadata: { third_party_id, ...(account && { account }) } }),
-        };
-      }
-      case "DIRECT":
-        return { role: "DIRECT", amount_eur, metadata: { direct_category: choice } };
-      case "TXN_TO_TXN":
-        return { role: "TXN_TO_TXN", amount_eur, metadata: { paired_txn_id: choice } };
-      case "KEPT":
-        return { role: "DIRECT", amount_eur };
-      default:
-        return { role: kind as "FEE", amount_eur };
-    }
+    if (kind === "KEPT") return { role: "DIRECT", amount_eur };
+    const stored = group?.items.find((item) => pieceOf(item) === choice)?.role;
+    const role = stored ?? roleOf(pieces.find(({ id }) => id === choice));
+    return itemOf(
+      { kind: kind as ProposedLine["kind"], choice, amount: amount_eur },
+      role as "PAYMENT",
+    );
   });
 }
 

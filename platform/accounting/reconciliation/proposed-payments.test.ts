@@ -1,0 +1,61 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+interface Listed {
+  readonly movements: readonly {
+    readonly txn_id: string;
+    readonly label: string;
+    readonly likely: readonly { readonly doubtful?: true; readonly items?: readonly object[] }[];
+  }[];
+}
+
+test("the agent is told what the window would propose for each open movement, as its tool takes it", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const on = (day: string) => `${desk.year}-${day}`;
+  await desk.invoice({ date_facture: on("10-01") });
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z 41",
+    date_facture: on("10-10"),
+    settlement_channel: "company_cash_530",
+    paid_in_cash: 780,
+    paid_by_card: 4100,
+    paid_in_vouchers: 120,
+    accounting_category: "vente_marchandises",
+    montants: taxed(5000 / 1.2),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const operations = [
+    ["10-05", "PRLV SCI DES QUAIS", -120],
+    ["10-12", "VIR SUMUP PAYOUT 121026", 4038.91],
+    ["10-31", "FRAIS TENUE DE COMPTE", -9],
+    ["10-31", "VIR LEA FOURNEL", 75],
+  ].map(([day, libelle, amount]) => ({
+    type: "MOUVEMENT",
+    date_operation: on(String(day)),
+    libelle,
+    sens: Number(amount) < 0 ? "DEBIT" : "CREDIT",
+    montant: Math.abs(Number(amount)),
+  }));
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations,
+  });
+  const list = async () =>
+    (await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {
+      document_id: statement,
+    })) as unknown as Listed;
+  for (const { txn_id, likely } of (await list()).movements) {
+    const items = likely.find(({ doubtful }) => !doubtful)?.items;
+    const group = { txn_id, items, justification: "Relevé" };
+    if (items) await desk.done("reconciliation_action", "CREATE_GROUP", group, "LLM");
+  }
+  expect((await list()).movements.map(({ label }) => label)).toEqual(["VIR LEA FOURNEL"]);
+  const left = await desk.books.rows(
+    `SELECT (SELECT sum(left_to_pay) FROM v_open_doc_balance) AS vouchers,
+       (SELECT sum(amount) FROM reconciliation_item WHERE role = 'FEE') AS fees`,
+  );
+  expect(left).toEqual([{ vouchers: 120, fees: -61.09 }]);
+});
