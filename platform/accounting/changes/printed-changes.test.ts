@@ -397,6 +397,18 @@ test("a name that only the agent has read is none that the user means, until an 
   expect(await asAgent("invoice_action", order, said)).toMatchObject(done);
 });
 
+test("whom the user calls the bookshop is the one that his own papers name", async () => {
+  const place = { line1: "3 quai Nord", postal_code: "44000", city: "Nantes" };
+  await paper("FACTURE_CLIENT", "Librairie du Port", place);
+  const said = "une facture de 450 € à la librairie, pour du conseil";
+  const write = (buyer_name: string) =>
+    asAgent("invoice_action", { action: "CREATE", params: { buyer_name, lines: [line] } }, said);
+  expect(await write("Librairie du Port")).toMatchObject({ status: "OK" });
+  expect(await write("Librairie, ordre de Armel")).toMatchObject({
+    printed_changes: [{ what: "client" }],
+  });
+});
+
 test("a customer whom the user named is called otherwise by no paper", async () => {
   const known = { registration_number: "732829320" };
   const { id } = await desk.books.done("entity_action", {

@@ -11,7 +11,7 @@ import { isNameCorrected, plainName } from "../records/names";
 import { OTHER_ACCOUNT, type PrintedChange, STATEMENT_ACCOUNT } from "../records/refusals";
 import { knownOfParty } from "./known-parties";
 import { isOwnInvoice, passagesAfter, textsBefore } from "./printed-texts";
-import { isTold, speaksOfPaying, wordsOf } from "./told-words";
+import { isNamed, isTold, speaksOfPaying, wordsOf } from "./told-words";
 
 /** What the next invoice says of its seller, by what people call it. */
 type Seller = Readonly<Record<string, string | null>>;
@@ -176,12 +176,14 @@ async function otherWords(
     const isNew = change.op === "insert" && rewritten.length === 0;
     const left = (known: string, borne: readonly string[]) => {
       const isBorne = new Set(borne.map(inWords));
-      return passages.filter(({ what, texts }) => {
+      return passages.filter(({ what, texts, name }) => {
         const isSameCustomer = () =>
           rewritten.some((former) => isNameCorrected(former, texts[0] ?? ""));
         const isKnown = {
           client: (text: string) =>
-            isTold(text, `${said}\n${known}`) || (rewritten.includes(text) && isSameCustomer()),
+            isTold(text, `${said}\n${known}`) ||
+            (text === name && isNamed(name, said)) ||
+            (rewritten.includes(text) && isSameCustomer()),
           texte: (text: string) => {
             const own = text.normalize("NFC").replace(ofDeposit, " ");
             return isTold(own, onInvoices) || isBorne.has(inWords(text));

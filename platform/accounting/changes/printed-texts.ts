@@ -7,6 +7,8 @@ import { sirenIn, vatNumberIn } from "../records/names";
 interface Passage {
   readonly what: "client" | "texte" | "début du numéro" | "mention";
   readonly texts: readonly string[];
+  /** Of a customer. */
+  readonly name?: string;
 }
 
 /** What invoices take over, as it was written, from the row that a change left. */
@@ -59,11 +61,11 @@ function followed({ extract_json }: Row): readonly Passage[] {
 function passagesIn({ extract_json }: Row): Passage[] {
   const { client, sequence, is_paid, ...others } = fieldsOf(fieldsOf(extract_json).facture);
   const { prefix, ...place } = fieldsOf(sequence);
-  const party = customer(fieldsOf(client).nom, fieldsOf(client)).texts;
-  const more = printable(client).filter((text) => !party.includes(text));
+  const party = customer(fieldsOf(client).nom, fieldsOf(client));
+  const more = printable(client).filter((text) => !party.texts.includes(text));
   const lines = printable([others, place]).flatMap((text) => text.split("\n"));
   return [
-    { what: "client", texts: [...party, ...more] },
+    { ...party, texts: [...party.texts, ...more] },
     ...lines.map((line): Passage => ({ what: "texte", texts: [line] })),
     { what: "début du numéro", texts: prefix === usualPrefix ? [] : textsIn(prefix) },
     { what: "mention", texts: is_paid ? ["Facture acquittée"] : [] },
@@ -78,7 +80,8 @@ const printable = (value: unknown) =>
   );
 
 function customer(name: unknown, row: Row): Passage {
-  return { what: "client", texts: textsIn([name, placeOf(row), numbersOf(row), row.email]) };
+  const texts = textsIn([name, placeOf(row), numbersOf(row), row.email]);
+  return { what: "client", texts, ...(typeof name === "string" && { name }) };
 }
 
 /** Where somebody is reached, and numbers that are none. */

@@ -11,6 +11,8 @@ const joints = new Set([
     " ",
   ),
   ..."eurl sa sarl sas sasu sci snc".split(" "),
+  // One writes "8 bd Foch", the other "8 boulevard Foch".
+  ..."av ave avenue bd bld boulevard ch chemin pl place r rte route rue".split(" "),
   ...monthNames.map(withoutAccents),
 ]);
 
@@ -65,6 +67,18 @@ function isPaidAsTold(text: string, said: string): boolean {
     .split(/[.;!?](?=\s|$)/)
     .filter((sentence) => wordsOf(sentence).some((word) => paying.test(word)))
     .every((sentence) => told.some((line) => line.includes(inOrder(sentence))));
+}
+
+/** "La librairie" is the Librairie du Port: one word more sends nobody's money elsewhere. */
+export function isNamed(name: string, said: string): boolean {
+  const words = wordsOf(name);
+  const told = new Set(said.split("\n").flatMap(wordsOf).map(start));
+  const others = words.filter((word) => !told.has(start(word)));
+  return (
+    others.length === 1 &&
+    words.length > 1 &&
+    words.every((word) => /^\p{L}+$/u.test(word) && !paying.test(word))
+  );
 }
 
 const paid = /^(encaiss|recu|touche|sold|espece|liquide|carte|cb$|comptant)/;
