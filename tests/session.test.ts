@@ -93,7 +93,15 @@ test("the panel follows the agent, and each session keeps its tabs, scope and dr
     .click();
   await panel().getByRole("button", { name: "nouvelle.pdf", exact: true }).click();
   await panel().getByRole("tab", { name: "nouvelle.pdf" }).waitFor();
-  await ask("Merci");
+  // A paper stands before what the agent shows.
+  await ask("Remontre la balance", { tool: "view", input: { name: "balance" } });
+  const news = panel().getByRole("img", { name: "Montré par l’agent" });
+  await news.waitFor();
+  await panel()
+    .getByRole("tab", { name: /^Revue/ })
+    .click();
+  await news.waitFor({ state: "detached" });
+  await panel().getByRole("tab", { name: "nouvelle.pdf" }).click();
   await prompt().fill("Brouillon");
   const first = await shown();
   expect(first).toMatchObject({ scope: "Global", draft: "Brouillon" });

@@ -41,6 +41,7 @@ import { answerRequests } from "./openers/requests";
 import { createPanes } from "./panes";
 import { createAgentProjection } from "./projection/projection";
 import { useQuickOpen } from "./quick-open/quick-open";
+import { createHiddenView } from "./review/hidden-view";
 import { createReviewState } from "./review/review-state";
 import { createSessionScope } from "./scope/session-scope";
 import { createShownSession } from "./shown-session";
@@ -70,6 +71,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
     const changes = createSessionChanges(shown, calls);
     const activity = createActivity(changes);
     const review = createReviewState(shown);
+    const isReviewInFront = () => panelTabs.activeTab() === "review";
     const scope = createSessionScope(shown, followCompany());
     /** The plan takes the place of a section that was open in another session, and is empty in this one. */
     const showsPlan = createMemo(() => {
@@ -149,6 +151,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
       calls,
       activity,
       review,
+      hidesAgentView: createHiddenView(shown, calls, isReviewInFront),
       /** Only where the agent's work is staged. */
       projection,
       scope,

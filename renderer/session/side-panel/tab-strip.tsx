@@ -24,7 +24,7 @@ interface TabStripProps {
 /** The tabs over the side panel: the work on the books, then what was opened. */
 export function TabStrip(props: TabStripProps) {
   const { t } = useLanguage();
-  const { shown, panelTabs } = useSessionDesk();
+  const { shown, panelTabs, hidesAgentView } = useSessionDesk();
   const sorting = createSorting({
     axis: "x",
     ids: () => props.listed,
@@ -59,6 +59,9 @@ export function TabStrip(props: TabStripProps) {
       >
         <PanelTab tab="review">
           <span>{t("session.tab.review")}</span>
+          <Show when={hidesAgentView()}>
+            <span data-slot="tab-news" role="img" aria-label={t("session.tab.news")} />
+          </Show>
           <Show when={files()}>
             <span data-slot="tab-count">{files()}</span>
           </Show>
