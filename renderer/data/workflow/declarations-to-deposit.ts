@@ -1,4 +1,3 @@
-import { isDeclarationFormGroup } from "../../../platform/accounting/records/declarations";
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
 import { textOf } from "../../foundation/values";
 
@@ -45,8 +44,7 @@ export function countableTolvoDeclarationDepositRows(
   function put({ form_code, period_id }: Filed, told: Partial<Candidate>) {
     const code = normalizeTolvoDeclarationCode(form_code);
     const periodId = period_id || currentPeriodId;
-    // A whole annual return is filed form by form.
-    if (!code || !periodId || isDeclarationFormGroup(code)) return;
+    if (!code || !periodId) return;
     const key = `${periodId}:${code}`;
     const known = rows.get(key) ?? { state: "", obligation: "", status: "" };
     rows.set(key, { ...known, ...told, code, periodId });

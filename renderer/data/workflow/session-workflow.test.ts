@@ -49,7 +49,12 @@ test.each([
     [],
     0,
   ],
-  ["a whole annual return", [obligation("LIASSE_RN", { declaration_status: "file_zero" })], [], 0],
+  [
+    "an annual return, which has many forms",
+    [obligation("2065", {}), obligation("LIASSE_RSI", {})],
+    [declaration("2065", "PREPARED"), declaration("LIASSE_RSI", "PREPARED")],
+    2,
+  ],
 ])("a declaration to file: %s", (_, obligations, declarations, expected) => {
   expect(count(obligations, declarations)).toHaveLength(expected);
 });
