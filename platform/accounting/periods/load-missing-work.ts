@@ -92,7 +92,7 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'movement' THEN txn.label
          WHEN 'entry' THEN header.label
          WHEN 'month' THEN ''
-         WHEN 'statement' THEN (SELECT label FROM bank_account WHERE id = missing.id)
+         WHEN 'statement' THEN (SELECT account_name(account) FROM bank_account account WHERE id = missing.id)
          WHEN 'equipment' THEN equipment.leaving
          WHEN 'till' THEN CASE WHEN missing.document_id IS NULL THEN 'Caisse' ELSE ${pieceName} END
          ELSE ${pieceName} END AS name,

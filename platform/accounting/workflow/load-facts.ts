@@ -231,7 +231,7 @@ const declarations = `
   ORDER BY declaration.created_at, declaration.id`;
 
 const accounts = `
-  SELECT account.id, label, off_since, coalesce(statements, '[]') AS statements
+  SELECT account.id, account_name(account) AS label, off_since, coalesce(statements, '[]') AS statements
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
       -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.

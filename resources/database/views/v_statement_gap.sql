@@ -1,6 +1,6 @@
 -- Where the last balance that the bank printed in an ended exercise isn't that of the books (512) on its day.
 CREATE VIEW v_statement_gap AS
-SELECT period.id AS exercise_id, account.label, day, told, booked
+SELECT period.id AS exercise_id, account_name(account) AS label, day, told, booked
 FROM period JOIN bank_account account ON true
 CROSS JOIN LATERAL (
   SELECT day, sum(told) AS told FROM (
