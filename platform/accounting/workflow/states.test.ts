@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
+import type { FiscalDeadline } from "../../../renderer/foundation/fiscal-deadline";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
 import { entryAmount } from "../core/entry-amount";
 import { addDays, todayIso } from "../records/days";
@@ -178,6 +179,25 @@ test("months without movement, for which the bank sends nothing, aren't asked fo
   );
 });
 
+test("accounts that the owner calls the same are told apart where their statements are asked for", async () => {
+  const context = { reason: "Deux banques" };
+  for (const iban of ["FR7630006000011234567890189", "FR7630004000031234567890143"]) {
+    const params = { label: "Compte courant", iban };
+    const account = { entity: "bank_account", action: "CREATE", params, context };
+    await desk.books.done("entity_action", account);
+    const fee = { type: "MOUVEMENT", date_operation: `${desk.year}-01-15`, libelle: "Frais" };
+    await desk.bring("RELEVE_BANCAIRE", {
+      iban,
+      operations: [{ ...fee, montant: 5, sens: "DEBIT" }],
+    });
+  }
+  const { presentation } = await desk.books.done("workflow_status", {
+    period_id: await periodOf(`Exercice ${desk.year}`),
+  });
+  const asked = JSON.stringify(presentation).match(/Compte courant[^":]*(?= : )/g);
+  expect(new Set(asked)).toEqual(new Set(["Compte courant 0189", "Compte courant 0143"]));
+});
+
 test("a payment told after its month was closed asks for that month, with its VAT", async () => {
   const { year } = desk;
   const month = `TVA mars ${year}`;
@@ -351,7 +371,13 @@ test("returns that were due before the company came stay due, also in the next y
   const [first] = (presentation as WorkflowPresentation).plan_projection?.next ?? [];
   expect(first?.subject_key).toMatch(/^period.close_previous/);
   expect(await monthly()).toBeGreaterThan(0);
-  expect(await due()).toEqual([true, true]);
+  // Until its owner has answered, the start calls none of them late.
+  expect(await due()).toEqual([false, true]);
+  const asks = async () =>
+    (await desk.books.rows<FiscalDeadline>(FISCAL_DEADLINES_SQL)).filter(
+      ({ status }) => status === "ASKED",
+    ).length;
+  expect(await asks()).toBeGreaterThan(10);
   const answer = (value: boolean) =>
     periodOf(`Exercice ${desk.year}`).then((period_id) =>
       desk.done("period_action", "SET_KEPT_ELSEWHERE", { period_id, value }),
@@ -359,6 +385,7 @@ test("returns that were due before the company came stay due, also in the next y
   const told = await answer(true);
   expect(await plan()).not.toContain(earlier);
   expect(await monthly()).toBe(0);
+  expect(await asks()).toBe(0);
   // December alone was still to come.
   expect(await due()).toEqual([false, true]);
   await undo(desk.books, correlationOf(told));

@@ -4,7 +4,8 @@ import { sql } from "../sql";
 /** Stored obligations, and those that the rules expect but nobody stored yet. */
 export const FISCAL_DEADLINES_SQL = sql<FiscalDeadline>`
 WITH eligible AS (
-  SELECT p.id, p.type, p.metadata->>'label' AS name, p.start_date, p.end_date, p.stage
+  SELECT p.id, p.type, p.metadata->>'label' AS name, p.start_date, p.end_date, p.stage,
+    was_due_before_company(p) AS is_asked
   FROM period p
   WHERE p.managed_externally IS NOT TRUE
     AND (p.stage = 'closed' OR NOT is_unclaimed(p))
@@ -21,7 +22,7 @@ persisted AS (
          o.due_date::text AS due_date,
          ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
          p.id::text AS period_id, p.name AS period_label, p.start_date::text AS period_start, p.end_date::text AS period_end,
-         o.status::text AS status
+         CASE WHEN p.is_asked AND o.status IN ('PENDING', 'LATE') THEN 'ASKED' ELSE o.status::text END AS status
   FROM fiscal_obligation o
   JOIN eligible p ON p.id = o.period_id
   JOIN ref_fiscal_form f ON f.code = o.form_code

@@ -54,7 +54,9 @@ open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
   WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
-    AND period_id IN (SELECT id FROM period WHERE stage = 'closed' OR NOT is_unclaimed(period))
+    -- What somebody else may have filed is asked about: nobody is late with it yet.
+    AND period_id IN (SELECT id FROM period
+      WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
 ),
 tva_slot AS (
   SELECT form_code, is_prepared, COALESCE(CASE WHEN is_prepared THEN payable END,

@@ -73,6 +73,11 @@ test.each([
     "critical",
     "Aidez-moi à préparer et déclarer la déclaration de TVA (CA3) pour la période octobre 2026",
   ],
+  [
+    { ...october, due_date: "2026-11-11", status: "ASKED" },
+    "warning",
+    "Aidez-moi à préparer et déclarer la déclaration de TVA (CA3) pour la période octobre 2026",
+  ],
 ])("a deadline %o is %s", (given, tone, prompt) => {
   const [first] = barsOf([given]);
   expect(first).toMatchObject({ label: "octobre 2026", tone, dueDate: given.due_date });

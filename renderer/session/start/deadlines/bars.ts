@@ -58,6 +58,8 @@ function familyOf({ form_code, period_start, period_end }: FiscalDeadline): stri
 function toneOf({ status, due_date, prep_date }: FiscalDeadline, today: string): BarTone {
   const state = status.trim().toUpperCase();
   if (state === "FILED" || state === "EXEMPT") return "done";
+  // Nobody knows whether it is late.
+  if (state === "ASKED") return "warning";
   if (state === "LATE" || due_date < today) return "critical";
   return prep_date <= today ? "warning" : "upcoming";
 }
