@@ -1,5 +1,6 @@
-import { createUniqueId } from "solid-js";
+import { createUniqueId, Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { usePlatform } from "../../foundation/platform/context";
 import { useSettings } from "../../foundation/settings/context";
 import type { TextKey } from "../../i18n/dictionary";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -82,18 +83,20 @@ export function SettingsGeneral() {
           checked={general.releaseNotes()}
           onChange={general.setReleaseNotes}
         />
-        <SettingsRow
-          title={t("settings.updates.row.check.title")}
-          description={t("settings.updates.row.check.description")}
-        >
-          <TolvoButton
-            size="small"
-            disabled={!updates.action().run}
-            onClick={() => void updates.run()}
+        <Show when={usePlatform().updater}>
+          <SettingsRow
+            title={t("settings.updates.row.check.title")}
+            description={t("settings.updates.row.check.description")}
           >
-            {t(updates.action().label)}
-          </TolvoButton>
-        </SettingsRow>
+            <TolvoButton
+              size="small"
+              disabled={!updates.action().run}
+              onClick={() => void updates.run()}
+            >
+              {t(updates.action().label)}
+            </TolvoButton>
+          </SettingsRow>
+        </Show>
       </SettingsSection>
     </SettingsPage>
   );
