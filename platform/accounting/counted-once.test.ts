@@ -359,14 +359,20 @@ type Company = Awaited<ReturnType<typeof openTwiceTold>>;
 
 /** Vitest plays five tests at a time, each in a company of its own. */
 const free: Company[] = [];
+const opened: Company[] = [];
+async function open(): Promise<Company> {
+  const company = await openTwiceTold();
+  opened.push(company);
+  return company;
+}
 beforeAll(async () => {
-  free.push(...(await Promise.all(Array.from({ length: 5 }, openTwiceTold))));
+  free.push(...(await Promise.all(Array.from({ length: 5 }, open))));
 });
-afterAll(() => Promise.all(free.map(({ close }) => close())));
+afterAll(() => Promise.all(opened.map(({ close }) => close())));
 
 async function inCompany<Found>(play: (company: Company) => Promise<Found>): Promise<Found> {
-  const company = free.pop();
-  if (!company) throw new Error("More tests at a time than companies");
+  // A test that ran out of time goes on in the company that it had.
+  const company = free.pop() ?? (await open());
   return play(company).finally(() => free.push(company));
 }
 
