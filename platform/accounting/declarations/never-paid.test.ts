@@ -496,4 +496,12 @@ test("a month's return says it once before it is filed, and the year's again", a
   expect(await remarkOf("TVA", "03", "CA3")).toMatch(/600.€ d’achats \(Merle N° 600\).*TVA/);
   expect(await remarkOf("TVA", "04", "CA3")).toBeUndefined();
   expect(await remarkOf("EXERCICE", "12", "LIASSE_RSI")).toMatch(/600.€ d’achats.*résultat/);
+
+  const [doc_id] = desk.papers.keys();
+  const lignes = [{ type: "PERSO", amount: 600 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  const left = await books.rows(
+    "SELECT FROM fiscal_declaration WHERE to_check::text LIKE '%Aucun paiement%'",
+  );
+  expect(left).toEqual([]);
 });

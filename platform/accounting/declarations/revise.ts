@@ -5,8 +5,10 @@ import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
+import { nobodyPaid } from "./never-paid";
 import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
+import { clientsPaidMore } from "./vat-remarks";
 
 interface StoredReturn {
   readonly id: string;
@@ -79,6 +81,9 @@ export async function reviseDeclarations(
   }
   if (changes.some(changesTax)) {
     for (const one of await preparedResults(tx)) await renewRemarks(tx, one);
+  }
+  if (changes.some(({ table }) => table === "reconciliation_item")) {
+    for (const one of await awaitingPayments(tx)) await renewRemarks(tx, one);
   }
 }
 
@@ -182,6 +187,18 @@ function preparedResults(tx: Transaction): Promise<StoredReturn[]> {
     `SELECT declaration.* FROM fiscal_declaration declaration
      JOIN fiscal_obligation USING (period_id, form_code)
      WHERE form_code LIKE 'LIASSE%' AND state = 'PREPARED' AND submitted_at IS NULL`,
+  );
+}
+
+/** They name pieces by what was paid of them, and figures may stay when somebody tells that. */
+function awaitingPayments(tx: Transaction): Promise<StoredReturn[]> {
+  return tx.all(
+    `SELECT declaration.* FROM fiscal_declaration declaration
+     JOIN fiscal_obligation USING (period_id, form_code)
+     WHERE state = 'PREPARED' AND submitted_at IS NULL
+       AND EXISTS (SELECT FROM unnest(to_check) AS remark
+         WHERE starts_with(remark, $1) OR starts_with(remark, $2))`,
+    [nobodyPaid, clientsPaidMore],
   );
 }
 

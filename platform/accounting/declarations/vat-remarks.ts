@@ -202,12 +202,15 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
+/** How the remark on it begins. */
+export const clientsPaidMore = "Des clients ont payé";
+
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond: beyond }: ReturnFacts): Remark {
   const sum = beyond.reduce((all, { amount }) => all + amount, 0);
   return (
     beyond.length > 0 &&
-    `Des clients ont payé ${euros(sum)} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.`
+    `${clientsPaidMore} ${euros(sum)} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.`
   );
 }
 
