@@ -354,7 +354,10 @@ async function returnsOf({ books, year }: Bookkeeping) {
   return found;
 }
 
-test("what is counted twice is named by a return, and by which first", async () => {
+// Each paper goes through the real tools.
+const patience = { timeout: 300_000 };
+
+test("what is counted twice is named by a return, and by which first", patience, async () => {
   const companies = [0, 1, 2, 3, 4].map((part) => doubles.filter((_, place) => place % 5 === part));
   const found = await Promise.all(
     companies.map(async (told) => {
