@@ -52,9 +52,9 @@ const invoices: Bring = async (desk) => [
   await invoice(desk, "F-2", "Hôtel Roux"),
 ];
 const ofCards: Bring = async (desk) => [await cardReader(desk, taxed(1250))];
-/** Nothing but its sum tells what it is. */
+/** Nothing but its sum tells whose sales they are. */
 const ofCardsAlone: Bring = async (desk) => [
-  await sale(desk, "03-31", "Clients de passage", taxed(1250), { numero_facture: "2025-03" }),
+  await sale(desk, "03-31", "Clients de passage", taxed(1250), { numero_facture: "Relevé 03" }),
 ];
 const ofInvoices: Bring = async (desk) => [await cardReader(desk, taxed(300))];
 const withTip: Bring = async (desk) => [await cardReader(desk, taxed(310))];

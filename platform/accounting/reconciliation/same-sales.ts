@@ -4,7 +4,7 @@ import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
-import { paysOutTakings, unknownPayer } from "../records/takings";
+import { services } from "../records/takings";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 
 /** What counts sales already that a card service's statement tells once more. */
@@ -25,14 +25,20 @@ interface Counting {
   readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
   readonly is_settled: boolean;
-  /** What the statement tells of itself: `closing_says` in the database. */
-  readonly says: string;
+  /** The statement is that of a card reader, as shops have one. */
+  readonly is_of_reader: boolean;
 }
 
-/** In SQL: sales of passers-by that no till has added up itself, as far as the paper says. */
-const mayBeStatement = (piece: string) =>
+const serviceWords = services.source.replaceAll("\\b", "\\y");
+
+/**
+ * In SQL: sales of passers-by on the paper of a card service, as far as it says so. Others aren't compared: the round
+ * prices of a market add up to anything.
+ */
+const isStatement = (piece: string) =>
   `(${piece}.nature = 'FACTURE_CLIENT' AND NOT ${piece}.metadata ? 'sequence'
-    AND closing_says(${piece}) !~ '\\m(z\\d*|caisse|cl[oô]tures?)\\M')`;
+    AND closing_says(${piece}) !~ '\\y(z\\d*|caisse)\\y'
+    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?)\\y|${serviceWords}')`;
 
 /** In SQL: the month that a statement tells of; some bear the day on which they were written. */
 const monthOf = (statement: string) => `date_trunc('month', ${statement}.doc_date - 3)::date`;
@@ -61,7 +67,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
-       closing_says(mine) AS says
+       closing_says(mine) ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
@@ -72,10 +78,10 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
-     WHERE mine.id = $1 AND ${mayBeStatement("mine")} AND sale.id <> ALL ($2)
+     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
        AND (NOT is_of_till(party.name) OR sale.doc_date >= ${monthOf("mine")})
        -- Of two statements one asks.
-       AND (NOT is_of_till(party.name) OR NOT ${mayBeStatement("sale")} OR stands_before(sale, mine))
+       AND (NOT is_of_till(party.name) OR NOT ${isStatement("sale")} OR stands_before(sale, mine))
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
     [piece.id, toldApart(piece, "payment_counted")],
   );
@@ -87,27 +93,16 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   return { pieces: [...told].map(([id, name]) => ({ id, name })), payouts };
 }
 
-const namesReader = (says: string) => /\b(lecteur|terminal|tpe)\b/.test(says);
-
-/**
- * Whose sum this is: that of all closings of its month or, for who names a card service, of some closings and of
- * invoices that no customer paid by a transfer of his own. Round prices add up to anything.
- */
+/** Whose sum this is: those of closings, and of invoices that no customer paid by a transfer of his own. */
 function sameSum(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing);
-  const invoices = around.filter(
-    ({ is_closing, paid_by, party }) =>
-      !is_closing && !paid_by?.some((label) => namedBy(label, { thirdParty: party })),
+  const closings = around.filter((one) => one.is_closing).map((one) => [one]);
+  const invoices = around.flatMap((one) =>
+    one.is_closing || one.paid_by?.some((label) => namedBy(label, { thirdParty: one.party }))
+      ? []
+      : [[one]],
   );
-  const isNamed = around.some(
-    ({ says }) => namesReader(says) || paysOutTakings(says, unknownPayer),
-  );
-  const single = isNamed && closings.length <= mostParts / 2;
-  const parts = [
-    ...(single ? closings.map((one) => [one]) : [closings]),
-    ...(isNamed ? invoices.map((one) => [one]) : []),
-  ];
-  const found = partsOf(sold, parts.slice(0, mostParts))?.flat();
+  const ofTill = closings.length > mostParts / 2 ? [closings.flat()] : closings;
+  const found = partsOf(sold, [...ofTill, ...invoices].slice(0, mostParts))?.flat();
   return found?.every((one) => one.is_settled) ? undefined : found;
 }
 
@@ -124,7 +119,7 @@ function partsOf(sum: Cents, [first, ...others]: readonly Part[]): readonly Part
 
 /** Who has a till types into it what he takes with his reader. */
 function ofReader(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing && namesReader(one.says));
+  const closings = around.filter((one) => one.is_closing && one.is_of_reader);
   return total(closings.map(({ amount }) => amount)) >= sold ? closings : undefined;
 }
 
@@ -183,7 +178,8 @@ export const sameSalesTies: TiesOf = (changed) => [
     `SELECT document.id FROM document sale JOIN document ON ${isAround("sale", "document")} AND counts(document)
        -- The same in other words, for the index.
        AND document.doc_date BETWEEN sale.doc_date - 31 AND sale.doc_date + 80
-     JOIN third_party party ON party.id = document.third_party_id AND is_of_till(party.name)
-     WHERE sale.id = ANY ($) AND ${mayBeStatement("document")}`,
+     JOIN third_party party ON party.id = document.third_party_id
+     -- Few are, and what a paper says takes longest to find out.
+     WHERE sale.id = ANY ($) AND CASE WHEN is_of_till(party.name) THEN ${isStatement("document")} END`,
   ],
 ];

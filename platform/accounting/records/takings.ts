@@ -39,7 +39,7 @@ const vouchers =
   /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|up ?dejeuner|ancv)\b/;
 
 /** Card services and platforms that send customers. New ones come up each month: those are known by their bills. */
-const services =
+export const services =
   /\b(payouts?|payments|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
 
 /** The same as below, known from the books or from the bank: which closing counts these sales needs no question. */
