@@ -11,6 +11,7 @@ test.each([
   ["closing_operations.compute_tax", "Calculer et comptabiliser", choices],
   ["closing_operations.compute_affectation", "Saisir l'écriture", { entry }],
   ["declaration.prepare", "Ouvrir la déclaration", choices],
+  ["mobility.review_allowances", "Déclarer les kilomètres", { entry_choices: [] }],
 ] as const)("%s is settled by %j, beside entries to choose from", (family, way, more) => {
   const qualifiers = family.startsWith("declaration")
     ? [{ key: "form", value: "LIASSE_RSI" } as const]

@@ -152,6 +152,12 @@ export function wayOf(
       go: () => announce("tolvo-open-declarations", place),
     };
   }
+  if (action.family === "mobility.review_allowances") {
+    return {
+      label: "Déclarer les kilomètres",
+      go: () => announce("tolvo-open-view", { name: "ik" }),
+    };
+  }
   const setting = settings[action.family];
   if (setting) {
     const { label, ...place } = setting;

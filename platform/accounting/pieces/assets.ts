@@ -189,11 +189,16 @@ export function assetQuestions(
   const { place, price, net, account, label } = asset;
   const size = `${formatAmount(price)}${price === net ? " HT" : ""}`;
   const what = facts.lines.length > 1 && label ? `${size} («\u00a0${label}\u00a0»)` : size;
+  const hasLand = facts.lines.some(({ category }) => category === "immo_terrain");
+  const land =
+    /^213(?!5)/.test(account) && !hasLand
+      ? " Le terrain ne s’amortit pas\u00a0: s’il est compris, indiquez sa part comme valeur résiduelle."
+      : "";
   const expensed = facts.lines.flatMap((_, one) => (expensedIn(answers)(one) ? one : []));
   return [
     raise(
       "immobilisation_pending",
-      `Cet achat de ${what} est une immobilisation\u00a0: enregistrez-la pour l’amortir.`,
+      `Cet achat de ${what} est une immobilisation\u00a0: enregistrez-la pour l’amortir.${land}`,
       {
         about: [...expensed, place].map(aboutLine),
         details: {

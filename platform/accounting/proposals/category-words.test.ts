@@ -62,6 +62,7 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["ANNULATION FRAIS IRREGULARITE", "services_bancaires", 8],
   ["VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE", "indemnite_assurance", 320],
   ["VIR REGION SUBVENTION", "subvention_exploitation", 1500],
+  ["VIR FIF PL REMB FORMATION", "subvention_exploitation", 900],
   ["VIR DGFIP REMB CREDIT TVA", "remboursement_tva", 120],
   ["INTERETS DEBITEURS T3", "interets"],
   ["PRLV DGFIP TVA", "tva_paiement"],

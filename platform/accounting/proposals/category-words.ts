@@ -99,8 +99,9 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
   revenus_immeubles: rentWords,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
+  // Also what a fund pays back of a training.
   subvention_exploitation:
-    /\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
+    /^(?=.*\bremb\w*\b).*\bformations?\b|\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   taxe_carburant_rendue: /\b(accise|ticpe)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,

@@ -31,6 +31,7 @@ import {
   accountExample,
   bankGaps,
   gapExample,
+  later,
   oddBalances,
   unbookedEquipment,
   unfollowedEquipment,
@@ -126,6 +127,7 @@ function broughtEquipment({ exercise, ended, facts, balances }: Year): Operation
   const unbooked = ended ? unbookedEquipment(exercise, balances, facts) : [];
   if (unbooked.length === 0 || regime?.annual_return === "MICRO") return [];
   const size = formatAmount(add(...unbooked.map(({ amount }) => amount)));
+  const day = unbooked.map(({ since }) => since).reduce(later);
   return [
     {
       family: "closing.review_checks",
@@ -136,7 +138,7 @@ function broughtEquipment({ exercise, ended, facts, balances }: Year): Operation
         "L’écriture proposée compte ce que la société vous doit en échange. Sinon, ajoutez la facture.",
       dueDate: exercise.due_date,
       blocking: true,
-      entry: broughtEntry(exercise.start_date, unbooked, legal_form === "Entrepreneur individuel"),
+      entry: broughtEntry(day, unbooked, legal_form === "Entrepreneur individuel"),
     },
   ];
 }

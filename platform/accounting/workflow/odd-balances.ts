@@ -1,7 +1,7 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import { writeOffAccount } from "../entries/asset-exits";
 import type { PeriodRecord } from "../periods/load";
-import { formatDay } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import { holds } from "../records/exercise";
 import { groupBy } from "../records/group";
 import {
@@ -207,19 +207,23 @@ function registerGap(
   return undefined;
 }
 
+export const later = (one: Day, other: Day): Day => (one > other ? one : other);
+
 /** Recorded without a paper, and in no account: mostly what the owner had before. */
 export const unbookedEquipment = (
   exercise: PeriodRecord,
   balances: readonly AccountBalance[],
   facts: WorkFacts,
-): { readonly account: string; readonly amount: Cents }[] =>
+): { readonly account: string; readonly amount: Cents; readonly since: Day }[] =>
   balances.flatMap((balance) => {
     const missing = negate(beyondRegister(balance, exercise, facts));
     const untold = facts.assets.filter(
-      ({ paperless, account, gone }) => paperless && !gone && sameAccount(account, balance.account),
+      ({ paperless, account, bought, gone }) =>
+        paperless && !gone && bought <= exercise.end_date && sameAccount(account, balance.account),
     );
     const amount = Math.min(missing, total(untold.map((asset) => asset.amount))) as Cents;
-    return amount >= LEAST_GAP ? { account: balance.account, amount } : [];
+    const since = untold.map(({ bought }) => bought).reduce(later, exercise.start_date);
+    return amount >= LEAST_GAP ? { account: balance.account, amount, since } : [];
   });
 
 interface UnfollowedEquipment extends Pick<AccountBalance, "account" | "name"> {

@@ -10,6 +10,7 @@ import {
   choicesFor,
   choiceText,
   foundBy,
+  refundsIn,
   type SettlementChoice,
   type SettlementLine,
   shareProblem,
@@ -23,6 +24,14 @@ test.each<[string, Partial<PayablePiece>, number | undefined]>([
 ])("a chosen piece gets %s", (_, more, amount) => {
   const [pieces] = counterpartKinds({ pieces: [piece("a", more)] }, movement);
   expect(pieces?.choices?.[0]?.amount).toBe(amount);
+});
+
+test("a customer who paid twice got nothing back, also when his second payment is opened again", () => {
+  const twice = piece("sale", { sign: -1, open: 120, is_overpaid: true });
+  const items = [{ doc_id: "sale", amount: 120, untold: 0, gives_back: false, metadata: {} }];
+  const group = { items } as unknown as ReconciliationGroup;
+  const kinds = counterpartKinds({ pieces: [twice] }, { ...movement, amount: 120 }, group);
+  expect(refundsIn(kinds, [{ kind: "PIECE", choice: "sale", amount: "120" }])).toEqual([]);
 });
 
 test("what fits a movement comes first, what belongs to the other side not at all", () => {

@@ -155,7 +155,7 @@ const lostPiece = (amount: number): SettlementChoice => ({
 function beforePayment(piece: PayablePiece, group?: ReconciliationGroup): PayablePiece {
   const payment = group?.items.find((item) => !item.gives_back && pieceOf(item) === piece.id);
   const open = toEuros(total([payment?.amount, payment?.untold, -piece.open]));
-  if (!payment || !piece.is_overpaid || open <= 0) return piece;
+  if (!payment || !piece.is_overpaid || open < 0) return piece;
   return { ...piece, open, sign: -piece.sign, is_overpaid: false };
 }
 

@@ -115,6 +115,10 @@ export function InflowOrigins(props: {
       <Show when={isCustomer()} fallback={mayBeCustomer() && <Customer />}>
         <Sales />
       </Show>
+      <div class="settlement-suggestion">
+        <span>D'une aide, d'une indemnité ou d'un remboursement</span>
+        <small>Ajoutez «&nbsp;Sans pièce&nbsp;» ci-dessus, puis sa catégorie.</small>
+      </div>
     </>
   );
 }

@@ -61,7 +61,7 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
   }
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
   if (saysRefund(label))
-    return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces.";
+    return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces. Pour une aide ou une indemnité, choisissez «\u00a0Sans pièce\u00a0».";
   return undefined;
 }
 
