@@ -127,6 +127,7 @@ const columns = {
   stock_counted:
     "(SELECT metadata #> '{counted,variation_stock}' IS NOT NULL FROM period WHERE id = $1)",
   has_partners: "coalesce((SELECT legal_form <> ALL ($5) FROM settings), true)",
+  pays_staff: "coalesce(sum(movement) FILTER (WHERE account_code LIKE '641%'), 0) > 0",
   pays_managers: `coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
     AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0`,
   tax_booked: "coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0)",

@@ -56,6 +56,14 @@ test.each([
 
 test("the annual return asks what no paper tells, and who holds the capital only once", async () => {
   const year = await periodOf("EXERCICE", "12");
+  const date_piece = `${desk.year}-12-10`;
+  const entry = { type_od: "autre", date_piece, libelle: "Décembre", justification: "Essai" };
+  // A manager's pay stands in the same box as wages.
+  const pay = [
+    { compte: "644", debit: 1000 },
+    { compte: "512", credit: 1000 },
+  ];
+  await desk.done("od_manual_action", "CREATE", { ...entry, lignes: pay });
   const before = await remarks("LIASSE_RSI", year);
   expect(before).not.toMatch(/stock|crédit-bail|congés payés/);
   const lignes = [
@@ -65,8 +73,6 @@ test("the annual return asks what no paper tells, and who holds the capital only
     { compte: "2182", debit: 30_000 },
     { compte: "512", credit: 44_600 },
   ];
-  const date_piece = `${desk.year}-12-10`;
-  const entry = { type_od: "autre", date_piece, libelle: "Décembre", justification: "Essai" };
   await desk.done("od_manual_action", "CREATE", { ...entry, lignes });
   await desk.bring("AVOIR_CLIENT", {
     numero_facture: "AV-1",

@@ -91,6 +91,8 @@ export interface ReturnFacts {
   readonly untaxed_rents: number;
   /** Owned by partners, and not by a sole trader. */
   readonly has_partners: boolean;
+  /** Wages of others than a manager with a fund of his own. */
+  readonly pays_staff: boolean;
   /** Its form asks what managers and partners earned, and it paid wages. */
   readonly pays_managers: boolean;
   /** Corporate tax on the accounts, without what staff get of the profit. */

@@ -104,3 +104,20 @@ test("no instalment of VAT is due once its year is declared, nor in the next one
   ).toEqual([{ status: "EXEMPT" }, { status: "EXEMPT" }]);
   await books.close();
 });
+
+test("who rented no premises has no rent to declare", async () => {
+  const desk = await openBookkeeping();
+  const isDue = async () =>
+    (
+      await desk.books.rows(
+        `SELECT FROM fiscal_obligation JOIN period ON period.id = period_id
+         WHERE form_code = 'DECLOYER' AND status <> 'EXEMPT' AND end_date < current_date`,
+      )
+    ).length;
+  // An exercise that has just ended is looked at with the next change.
+  await desk.invoice({ accounting_category: "petit_materiel" });
+  expect(await isDue()).toBe(0);
+  await desk.invoice({ sender: { nom: "Foncière du Port" } });
+  expect(await isDue()).toBe(1);
+  await desk.books.close();
+});

@@ -20,6 +20,7 @@ interface ExerciseRow extends ExerciseQuestions {
 export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await namePeriods(tx);
   await exemptFromFees(tx);
+  await exemptFromRents(tx);
   await exemptFromInstalments(tx);
   await renewVatDueDates(tx, ["3514"]);
   await exemptFromVatInstalments(tx);
@@ -133,6 +134,22 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
        AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
   );
 }
+
+/** Who rented no premises has no rent to declare. */
+const exemptFromRents = (tx: Transaction) =>
+  tx.run(
+    `UPDATE fiscal_obligation obligation SET status = told.status
+     FROM (
+       SELECT declared.id, CASE WHEN EXISTS (
+           SELECT FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
+           WHERE account_code ~>=~ '6132' AND account_code ~<~ '6133' AND exercise_id = period.id)
+         THEN 'PENDING' ELSE 'EXEMPT' END AS status
+       FROM fiscal_obligation declared JOIN period ON period.id = period_id
+       WHERE form_code = 'DECLOYER' AND declared.status <> 'FILED' AND stage = 'open'
+         AND end_date < current_date) AS told
+     WHERE obligation.id = told.id
+       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  );
 
 /** No fees above the legal amount to anyone: nothing to declare for that exercise. */
 const exemptFromFees = (tx: Transaction) =>

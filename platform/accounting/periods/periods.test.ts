@@ -111,13 +111,15 @@ test("formalities of an ended exercise: skipped means filed outside, and can be 
 });
 
 test("a formality that was done elsewhere is done with, also when its document was prepared here", async () => {
-  const question = { period_id: exercises[0]?.period_id, code: "decloyer_required" };
+  const question = { period_id: exercises[0]?.period_id, code: "revenu_dirigeant_required" };
   const { period_id } = question;
-  const params = { period_id, form_code: "DECLOYER" };
+  const params = { period_id, form_code: "REVENU_DIRIGEANT" };
   await books.done("fiscal_action", { action: "PREPARE", params });
   const left = async () => {
     const { presentation } = await books.done("workflow_status", { read_only: true, period_id });
-    return JSON.stringify((presentation as WorkflowPresentation).action_plan).includes("DECLOYER");
+    return JSON.stringify((presentation as WorkflowPresentation).action_plan).includes(
+      "REVENU_DIRIGEANT",
+    );
   };
   expect(await act("SKIP_BLOCKING", question)).toMatchObject({ status: "OK" });
   expect(await left()).toBe(false);

@@ -7,6 +7,14 @@ export const formsWithEmployedManager: readonly string[] = [
   "Association",
 ];
 
+/** Corporate tax is theirs by choice only. */
+export const formsTaxedByOwner: readonly string[] = [
+  "Entrepreneur individuel",
+  "EURL",
+  "SCI",
+  "SNC",
+];
+
 /** The micro regime is for one person alone, who is taxed on what comes in. */
 export const allowsMicro = (legalForm: string | null | undefined, tax: "IS" | "IR") =>
   tax === "IR" && (!legalForm || ["Entrepreneur individuel", "EURL"].includes(legalForm));

@@ -1,6 +1,7 @@
 import { createUniqueId, Show } from "solid-js";
 import {
   allowsMicro,
+  formsTaxedByOwner,
   formsWithEmployedManager,
   type FiscalSettingsRecord as Settings,
 } from "../../../platform/accounting/records/company";
@@ -92,6 +93,8 @@ export function FiscalConfigForm(props: {
         value === props.value.regimeFiscal ||
         allowsMicro(props.legalForm, props.value.regimeImposition),
     );
+  const taxes = () =>
+    formsTaxedByOwner.includes(props.legalForm) ? "IR, sauf option pour l'IS" : "IS ou IR";
   const isExempt = () => props.value.regimeTva === "FRANCHISE";
   const row = <
     Field extends
@@ -104,13 +107,13 @@ export function FiscalConfigForm(props: {
   >(
     field: Field,
     title: string,
-    description: string,
+    description: string | (() => string),
     // Read within the row, which stays while they change.
     options: () => Choice<NonNullable<FiscalConfig[Field]>>[],
   ) => (
     <SettingsSelectRow
       title={title}
-      description={description}
+      description={typeof description === "string" ? description : description()}
       options={options()}
       current={props.value[field]}
       placeholder="Sélectionner"
@@ -154,7 +157,7 @@ export function FiscalConfigForm(props: {
   const former = (label: string) => `${label} jusque-là. Vide si c'était une erreur.`;
   return (
     <div class="settings-rows">
-      {row("regimeImposition", "Régime d'imposition", "IS ou IR", () => REGIMES_IMPOSITION)}
+      {row("regimeImposition", "Régime d'imposition", taxes, () => REGIMES_IMPOSITION)}
       <Show when={props.value.formerTax}>
         {(tax) =>
           since("taxSince", "Régime d'imposition\u00a0: depuis quand\u00a0?", () =>
@@ -184,7 +187,10 @@ export function FiscalConfigForm(props: {
         }
       </Show>
       <Show when={!formsWithEmployedManager.includes(props.legalForm)}>
-        {row("caisseRetraite", "Caisse retraite", "Retraite complémentaire du gérant", funds)}
+        {/* Who manages an SCI earns nothing by it that a fund would ask for. */}
+        <Show when={props.legalForm !== "SCI"}>
+          {row("caisseRetraite", "Caisse retraite", "Retraite complémentaire du gérant", funds)}
+        </Show>
         <Show when={props.value.staffUntil !== undefined}>
           {since(
             "staffUntil",

@@ -25,7 +25,7 @@ export const CATEGORIES_ACTIVITE = choices({
 });
 export const CAISSES_RETRAITE = choices({
   SSI: "SSI — Régime général des indépendants",
-  CIPAV: "CIPAV — Professions libérales réglementées",
+  CIPAV: "CIPAV ou autre caisse libérale",
   // A minority manager of a SARL is paid as its employees are.
   "": "Aucune — Gérant assimilé salarié",
 });
