@@ -20,6 +20,13 @@ const isEvaluation = `since.table_name = 'document' AND ${isEvaluated("mine")}
   AND ${isEvaluated("since")}
   AND NOT EXISTS (SELECT FROM document WHERE id = since.row_id AND NOT counts(document))`;
 
+/** Which returns are due follows from the books, until they are filed or their exercise is closed. */
+const isDueAnew = `mine.op = 'update' AND (
+  mine.table_name = 'fiscal_obligation' AND mine.before - 'status' = '{}' AND mine.before->>'status' <> 'FILED'
+    AND NOT EXISTS (SELECT FROM fiscal_obligation WHERE id = mine.row_id AND status = 'FILED')
+  OR mine.table_name = 'period' AND mine.before - 'blocking_reasons' = '{}'
+    AND NOT EXISTS (SELECT FROM period WHERE id = mine.row_id AND stage = 'closed'))`;
+
 /** A changed calendar took an entry along: nothing else of it is another one. */
 const isTakenAlong = (change: string) => `${change}.table_name = 'journal_entry_header'
   AND ${change}.op = 'update' AND ${change}.before - ARRAY['exercise_id', 'ecriture_num'] = '{}'`;
@@ -45,7 +52,8 @@ export const undoObstacles = (which: string) => `
       AND since.row_id = mine.row_id AND since.id > mine.id
       AND since.correlation_id <> mine.correlation_id
     JOIN audit_action later ON later.correlation_id = since.correlation_id
-    WHERE ${stands("later")} AND NOT (${isEvaluation}) AND NOT (${isTakenAlong("since")})
+    WHERE ${stands("later")} AND NOT (${isEvaluation}) AND NOT (${isDueAnew})
+      AND NOT (${isTakenAlong("since")})
     UNION
     -- What explains a movement goes with it, whatever else it changed.
     SELECT mine.correlation_id, since.correlation_id

@@ -23,7 +23,7 @@ test("settings and periods, undone from the last step to the first, are as befor
   const period_id = ended?.id;
   const period = (action: string, params: object) =>
     step("period_action", { action, params: { period_id, ...params } });
-  await period("SKIP_BLOCKING", { code: "decloyer_required" });
+  await period("SKIP_BLOCKING", { code: "revenu_dirigeant_required" });
   await period("CLOSE", {});
   await period("REOPEN", { reason: "Oubli" });
 

@@ -60,7 +60,7 @@ test("the history of a piece tells its own actions, the newest first", async () 
 });
 
 test("a skipped question is told for its period until it is asked again or undone", async () => {
-  const question = { period_id: exercise, code: "decloyer_required" };
+  const question = { period_id: exercise, code: "revenu_dirigeant_required" };
   const skip = async () => {
     const answer = await books.done("period_action", { action: "SKIP_BLOCKING", params: question });
     return (answer.presentation as { _correlation_id: string })._correlation_id;
