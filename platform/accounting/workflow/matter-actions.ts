@@ -266,7 +266,7 @@ export function matterActions(
     return {
       ...action,
       ...(losses.length > 0 && {
-        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: sa TVA vous revient.`,
+        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: vous ne devez pas sa TVA.`,
         entryChoices: losses,
       }),
       subject,
