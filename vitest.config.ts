@@ -2,6 +2,7 @@ import { playwright } from "@vitest/browser-playwright";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import * as commands from "./renderer/sync/testing/server-commands.ts";
+import { hangsAfter } from "./scripts/lib/running.mjs";
 import { bundledPages } from "./tests/support/bundled-pages.ts";
 
 const launchOptions = {
@@ -20,8 +21,8 @@ const launchOptions = {
  * and on small machines, where everything takes many times longer: there only what hangs fails for its time.
  */
 function patience(seconds: number) {
-  const limit = process.env.CI ? 300_000 : seconds * 1000;
-  const wait = process.env.CI ? 60_000 : limit / 2;
+  const limit = process.env.CI ? hangsAfter(300_000) : seconds * 1000;
+  const wait = process.env.CI ? hangsAfter(60_000) : limit / 2;
   return {
     setupFiles: ["tests/support/patience.ts"],
     provide: { wait },

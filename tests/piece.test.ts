@@ -87,7 +87,7 @@ test("an invoice read wrongly is corrected, booked, taken back and booked anew b
   await write(/^Montant TTC/, "228");
   // Keys go on at the next question.
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
-  await expect.poll(focused, { timeout: 30_000 }).toMatch(/^(Rapprochements|Écritures) : /);
+  await expect.poll(focused).toMatch(/^(Rapprochements|Écritures) : /);
   await approve();
   expect(await balances(id)).toEqual({ 401: -228, 445: 38, 615: 190 });
 

@@ -1,10 +1,23 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
+import { availableParallelism, loadavg } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 
+const MOST_PATIENCE = 8;
+
+/**
+ * After how long something hangs. Beside other work all takes as many times longer as there is more to do than the
+ * machine can, and a whole run, which sets `CI`, waits for it. Whoever runs a few files hears soon of a broken one.
+ * @param {number} limit on a machine of one's own, in milliseconds
+ */
+export function hangsAfter(limit) {
+  const crowd = process.env.CI ? (loadavg()[0] ?? 0) / availableParallelism() : 1;
+  return Math.round(limit * Math.min(Math.max(crowd, 1), MOST_PATIENCE));
+}
+
 /** Where nobody waits for it, a machine may be many times slower. */
-const START_LIMIT = process.env.CI ? 240_000 : 60_000;
+const START_LIMIT = hangsAfter(process.env.CI ? 240_000 : 60_000);
 
 /**
  * Each system keeps users' folders by other variables: all of them lead into one home.

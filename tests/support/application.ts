@@ -6,7 +6,13 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright";
 import { PAGE_ORIGIN } from "../../platform/shell/messages";
 import { out } from "../../scripts/lib/project.mjs";
-import { freePort, lookAtPage, noteGreeting, userFolders } from "../../scripts/lib/running.mjs";
+import {
+  freePort,
+  hangsAfter,
+  lookAtPage,
+  noteGreeting,
+  userFolders,
+} from "../../scripts/lib/running.mjs";
 import { copyDatabase } from "./company";
 import { leaveUndrawn } from "./undrawn";
 
@@ -89,7 +95,7 @@ export async function startApplication(
     const { browser, page } = await lookAtPage(port, `${PAGE_ORIGIN}/index.html`, child);
     shown = page;
     running.add(page);
-    page.context().setDefaultTimeout(60_000);
+    page.context().setDefaultTimeout(hangsAfter(60_000));
     await page.context().addInitScript(leaveUndrawn);
     await page.evaluate(leaveUndrawn);
     await page.emulateMedia({ reducedMotion: "reduce" });
