@@ -67,7 +67,7 @@ export async function bookBrought(tx: Transaction, id: string): Promise<void> {
     {
       entry,
       kind: "autre",
-      justification: "Équipement que vous aviez déjà, apporté à la société pour sa valeur",
+      justification: "Équipement que vous aviez déjà, apporté pour sa valeur de ce jour",
       metadata: { brings: id },
     },
     piece,

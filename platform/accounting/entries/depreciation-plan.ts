@@ -122,8 +122,8 @@ export async function planDepreciation(tx: Transaction, asset: Asset): Promise<v
   const last = asset.posted.at(-1);
   const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
   // What founders had before lost its value to themselves.
-  const founding = await tx.first<{ day: Day | null }>("SELECT founding_day() AS day");
-  const first = founding?.day;
+  const company = await tx.first<{ day: Day | null }>("SELECT creation_date AS day FROM company");
+  const first = company?.day;
   const terms = {
     method: asset.depreciation_method,
     base,

@@ -223,7 +223,7 @@ export const broughtEntry = (
   type_od: "autre",
   date_piece: day,
   libelle: "Équipement apporté",
-  justification: "Équipement que vous aviez déjà, apporté à la société pour sa valeur",
+  justification: "Équipement que vous aviez déjà, apporté pour sa valeur de ce jour",
   lignes: linesOf([
     ...parts,
     { account: ownerAccount({ soleTrader }), amount: negate(sumOf(parts)) },

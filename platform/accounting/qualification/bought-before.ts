@@ -52,7 +52,10 @@ const isOnPaper = (receiver: Party, company: CompanyFacts) =>
   isOwnSide(receiver, company) && !receiver.registrationNumber && !receiver.vatNumber;
 
 /** What a founder bought for himself comes from him without VAT, for what it is worth by then. */
-export function broughtAlong({ lines, total = noCents }: InvoiceFacts, worth: Cents = total): Data {
+export function broughtAlong(
+  { lines, total = noCents, settlementChannel }: InvoiceFacts,
+  worth: Cents = total,
+): Data {
   let [reached, taken] = [noCents, noCents];
   const parts = lines.map((line) => {
     reached = add(reached, line.net, line.vat);
@@ -71,6 +74,6 @@ export function broughtAlong({ lines, total = noCents }: InvoiceFacts, worth: Ce
     lignes_economiques: parts.map(lineData),
     devise: "EUR",
     reverse_charge: false,
-    settlement_channel: "manager_personal_455",
+    ...(settlementChannel === "unknown" && { settlement_channel: "manager_personal_455" }),
   };
 }

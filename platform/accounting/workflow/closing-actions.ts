@@ -133,9 +133,9 @@ function broughtEquipment({ exercise, ended, facts, balances }: Year): Operation
       family: "closing.review_checks",
       subject: "closing.review_checks:brought",
       title: "Équipement apporté par vous\u00a0?",
-      summary: `${size} d’équipement sont au registre des immobilisations, sans pièce ni écriture. L’aviez-vous déjà avant de l’apporter à la société\u00a0?`,
+      summary: `${size} d’équipement sont au registre des immobilisations, sans pièce ni écriture. L’aviez-vous déjà avant\u00a0?`,
       impact:
-        "L’écriture proposée compte ce que la société vous doit en échange. Sinon, ajoutez la facture.",
+        "L’écriture proposée compte sa valeur comme apportée par vous. Sinon, ajoutez sa facture.",
       dueDate: exercise.due_date,
       blocking: true,
       entry: broughtEntry(day, unbooked, legal_form === "Entrepreneur individuel"),

@@ -30,7 +30,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
       creationDate: row?.creation_date ?? undefined,
     };
     const { date } = terms();
-    const first = row?.founding_day ?? "";
+    const first = row?.creation_date ?? "";
     return depreciationRows(
       { ...terms(), date: date && date < first ? first : date },
       rules,

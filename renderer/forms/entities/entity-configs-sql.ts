@@ -61,10 +61,9 @@ interface ClosingRow {
   readonly closing_month: number;
   readonly closing_day: number;
   readonly creation_date: string | null;
-  readonly founding_day: string | null;
 }
 
 /** What decides when the company's exercises end, and when its equipment begins to lose value. */
 export const CLOSING_SQL = sql<ClosingRow>`SELECT settings.closing_month, settings.closing_day,
-  company.creation_date::text AS creation_date, founding_day()::text AS founding_day
+  company.creation_date::text AS creation_date
   FROM fiscal_settings settings LEFT JOIN company ON true LIMIT 1`;
