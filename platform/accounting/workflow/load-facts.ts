@@ -266,7 +266,7 @@ const balances = `
     SELECT exercise_id, account_code, debit - credit, journal_code, third_party_id
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
-        OR account_code LIKE '11%' OR account_code ~ '^44(52|551|56[26]|571)'
+        OR account_code LIKE '11%' OR account_code ~ '^44(52|551|56[267]|571)'
         OR account_code LIKE '4561%')
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED'
     UNION ALL

@@ -12,7 +12,7 @@ import {
   startOfMonth,
   yearBefore,
 } from "../records/days";
-import { add, formatAmount, negate, toCents, total } from "../records/money";
+import { add, formatAmount, negate, noCents, toCents, total } from "../records/money";
 import { monthLabel } from "../records/months";
 import type { ProposedEntry } from "../records/workflow-actions";
 import type { Draft } from "./draft";
@@ -34,6 +34,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
     ...turnover(period, facts),
     ...endOfSimplifiedVat(period, facts),
     ...owedInFranchise(period, facts),
+    ...deductedInFranchise(period, facts),
     ...givenBackInFranchise(period, facts),
     ...deductedAfterFranchise(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
@@ -276,29 +277,47 @@ function firstQuarters(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   ];
 }
 
+/** Less its payments, which go to an account of their own. What that owes is of returns that were prepared. */
+function vatOwedOn(accounts: RegExp, { id }: PeriodRecord, { balances }: WorkFacts) {
+  const own = balances.filter(({ exercise_id }) => exercise_id === id);
+  const sumOn = (which: RegExp) =>
+    total(own.flatMap(({ account, amount }) => (which.test(account) ? amount : [])));
+  const paid = sumOn(/^44551/);
+  return negate(add(sumOn(accounts), paid > 0 ? paid : noCents));
+}
+
 /** A company in franchise owes VAT all the same on what it buys abroad, and on work that it billed before. */
 function owedInFranchise(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
-  const { company, balances, declarations } = facts;
-  const vat = balances.filter(
-    ({ exercise_id, account }) =>
-      exercise_id === exercise.id && /^44(52|551|56[26]|571)/.test(account),
-  );
-  const isDeducted = vat.some(({ account, amount }) => account.startsWith("4456") && amount < 0);
-  // The return that deducted it is asked for anew.
-  if (isDeducted && declarations.some(({ state }) => state === "NEEDS_REVISION")) return [];
-  const isOwed = vat.some(({ account, amount }) => account !== "44551" && amount < 0);
-  // Its payment goes to an account of its own.
-  const owed = negate(total(vat.map(({ amount }) => amount)));
-  if (company?.regime?.vat !== "FRANCHISE" || !isOwed || owed <= 0) return [];
+  const owed = vatOwedOn(/^44(52|571)/, exercise, facts);
+  if (facts.company?.regime?.vat !== "FRANCHISE" || owed <= 0) return [];
   return [
     {
       family: "declaration.special_cases",
       stage: "declaration",
       subject: "declaration.special_cases:owed_in_franchise",
       title: "Déclarer la TVA due malgré la franchise",
-      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, des factures d’avant la franchise payées depuis, ou des ventes facturées avec TVA. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.${isDeducted ? " Celle que vous aviez déduite se rend en corrigeant la déclaration de son mois." : ""}`,
+      summary: `Vous devez ${formatAmount(owed)} de TVA, même en franchise\u00a0: sur des achats à l’étranger, des factures d’avant la franchise payées depuis, ou des ventes facturées avec TVA. Elle se déclare et se paie pour le mois de l’achat ou du paiement, sur le site des impôts.`,
       impact:
         "Pour des achats à l’étranger, demandez-y un numéro de TVA intracommunautaire si vous n’en avez pas.",
+    },
+  ];
+}
+
+/** Returns of closed months keep the VAT that they deducted by mistake. */
+function deductedInFranchise(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const deducted = vatOwedOn(/^4456[267]/, exercise, facts);
+  if (facts.company?.regime?.vat !== "FRANCHISE" || deducted <= 0) return [];
+  // Else the plan asks for them anew.
+  if (facts.declarations.some(({ state }) => state === "NEEDS_REVISION")) return [];
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "declaration",
+      subject: "declaration.special_cases:deducted_in_franchise",
+      title: "Rendre la TVA déduite malgré la franchise",
+      summary: `Vos déclarations de TVA ont déduit ${formatAmount(deducted)}, que vous ne récupériez pas en franchise. Corrigez-les sur le site des impôts, pour les mois de ces achats.`,
+      impact: "Ici, les déclarations de périodes clôturées gardent leurs montants.",
+      watched: false,
     },
   ];
 }

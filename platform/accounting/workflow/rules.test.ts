@@ -515,9 +515,12 @@ test.each([
 });
 
 test.each([
-  ["bought", { 4452: -48 }, 1],
-  ["paid", { 4452: -48, 44551: 48 }, 0],
-])("the franchise owes VAT on what it buys abroad until that is %s", (_, accounts, count) => {
+  ["bought abroad", { 4452: -48 }, ["owed"]],
+  ["bought abroad, and paid", { 4452: -48, 44551: 48 }, []],
+  ["deducted by a closed month", { 44566: -20 }, ["deducted"]],
+  ["deducted so, and never refunded", { 44566: -20, 44567: 20 }, []],
+  ["deducted so, and given back", { 44566: -20, 44551: 20 }, []],
+])("a company in franchise owes VAT that was %s: %j", (_, accounts, owed) => {
   const { company } = facts({});
   const { action_plan } = snapshotOf(
     facts({
@@ -536,8 +539,10 @@ test.each([
     }),
     undefined,
   );
-  const told = action_plan.watch.filter(({ family }) => family === "declaration.special_cases");
-  expect(told).toHaveLength(count);
+  const told = [...action_plan.quick_actions, ...action_plan.watch].flatMap(
+    ({ subject_key }) => /special_cases:(\w+)_in_franchise/.exec(subject_key)?.[1] ?? [],
+  );
+  expect(told).toEqual(owed);
 });
 
 test.each([
