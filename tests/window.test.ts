@@ -152,6 +152,23 @@ test("the keyboard opens another window", async () => {
   await second.close();
 });
 
+test("a window whose last company was deleted goes on with the one that another window makes", async () => {
+  const { page } = application;
+  await page.evaluate(async () => {
+    const { api } = window;
+    for (const { siren } of await api.listCompanies()) await api.deleteCompany(siren);
+    window.dispatchEvent(new Event("focus"));
+  });
+  await firstScreen(page).waitFor();
+  await page.evaluate(async () => {
+    await window.api.createCompany("552100554", "Atelier");
+    window.dispatchEvent(new Event("focus"));
+  });
+  await page.getByRole("heading", { name: "Atelier" }).waitFor();
+  const open = () => page.evaluate(() => window.api.getPostgresStatus());
+  await expect.poll(open).toMatchObject({ siren: "552100554" });
+});
+
 test("a server that can't start is told with its reason", async () => {
   const home = mkdtempSync(join(tmpdir(), "tolvo-newer-"));
   const data = join(home, "data/ferrolin");

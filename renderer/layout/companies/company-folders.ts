@@ -52,7 +52,10 @@ export function openCompanyFolders(
   }
 
   createEffect(() => {
-    if (synced || scope.isLoading() || companies.list().length === 0) return;
+    const isEmpty = companies.list().length === 0;
+    // The last company was deleted: another window may make the next one.
+    if (isEmpty) synced = false;
+    if (synced || isEmpty || scope.isLoading()) return;
     synced = true;
     untrack(() => void openAll());
   });
