@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Payer, paysOutTakings, unknownPayer } from "./takings";
+import { type Payer, paysOutTakings, unknownPayer, usualFee } from "./takings";
 
 test.each<[string, Partial<Payer>, boolean]>([
   ["VIR SUMUP PAYOUT 0912", {}, true],
@@ -12,4 +12,16 @@ test.each<[string, Partial<Payer>, boolean]>([
   ["VIR LEA FOURNEL PAIEMENT COURS", { billers: ["Banque du Port"] }, false],
 ])("whether %s pays out takings, by %o", (label, known, isTakings) => {
   expect(paysOutTakings(label, { ...unknownPayer, ...known })).toBe(isTakings);
+});
+
+test.each<[string, Partial<Payer>, string]>([
+  ["VIR CARTEO", {}, "3.5"],
+  ["VIR CARTEO", { kept: 0.015 }, "2.4"],
+  // A shop with small baskets; or a till whose vouchers were taken for a fee once.
+  ["VIR CARTEO", { kept: 0.0342 }, "3.8"],
+  ["VIR KIOSQUO", { kept: 0.015, billed: [{ name: "Kiosquo SAS", share: 0.2 }] }, "25.5"],
+  ["VIR TITRES RESTAURANT", {}, "5.0"],
+  ["REMISE CHEQUES 3", {}, "0.0"],
+])("%s keeps as much of a sale as its bills or its payouts tell: %o", (label, known, most) => {
+  expect((100 * usualFee(label, { ...unknownPayer, ...known })).toFixed(1)).toBe(most);
 });

@@ -75,11 +75,15 @@ export type ToldMeans = Readonly<Record<Means, number | null>> & {
 /** What is kept of a sale, at most, by whoever isn't known better. */
 const highestFee: Readonly<Record<Means, number>> = { card: 0.035, vouchers: 0.05, cheque: 0 };
 
+const mostAround = (share: number) => share * 1.25 + 0.005;
+
 /** The same of this one: its share differs from week to week, with the cards that customers pay by. */
 export function usualFee(label: string, { kept, billed }: Payer): number {
   const own = billed.filter(({ name }) => namedBy(label, { thirdParty: name }));
-  const known = own.length > 0 ? Math.max(...own.map(({ share }) => share)) : kept;
-  return known === null ? highestFee[meansOf(label)] : known * 1.25 + 0.005;
+  if (own.length > 0) return mostAround(Math.max(...own.map(({ share }) => share)));
+  const usual = highestFee[meansOf(label)];
+  // Vouchers may have been taken for a fee before: that mustn't let more of them pass.
+  return kept === null ? usual : Math.max(kept * 1.1, Math.min(usual, mostAround(kept)));
 }
 
 export const isUsualFee = (fee: Cents, sold: Cents, most = highestFee.card) =>
