@@ -132,7 +132,16 @@ const listed = new Intl.ListFormat("fr");
 /** Both would stay open for good: the rest of the closings, and the bill. */
 export function closingRestsQuestion(kept: KeptRests | undefined): Raised[] {
   if (!kept) return [];
-  const { rests, fees } = kept;
+  const { rests, fees, shared } = kept;
+  if (shared) {
+    return [
+      raise(
+        "fees_withheld",
+        `Les versements de ce mois, ${formatAmount(total(shared.map(({ amount }) => amount)))} en tout, sont inférieurs aux ventes. Cette facture a-t-elle été retenue sur eux\u00a0?`,
+        { about: [...new Set(shared.map(({ closing }) => closing))], ...isPaidByFees },
+      ),
+    ];
+  }
   const sumOf = (all: readonly { readonly amount: number }[]) =>
     formatAmount(total(all.map(({ amount }) => amount)));
   const names = new Set(rests.map(({ name }) => `«\u00a0${name}\u00a0»`));

@@ -7,6 +7,7 @@ import { subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
 import { isUsualFee, type ToldMeans } from "../records/takings";
 import { loadSettlementState } from "./settlement";
+import { findSharedFees, payByRest, payBySharedFees, type SharedFee } from "./shared-fees";
 import {
   billedFees,
   feesAround,
@@ -27,6 +28,8 @@ export interface KeptRests {
   readonly rests: readonly ClosingRest[];
   /** Where somebody told a part of it as a fee already. */
   readonly fees: readonly WithheldFee[];
+  /** Instead of both, where more than the fees is left of the closings. */
+  readonly shared?: readonly SharedFee[];
 }
 
 /** Nobody pays it any more: the service kept it, and may bill it under another name than it pays by. */
@@ -42,7 +45,7 @@ export async function findClosingRests(tx: Reader, piece: Piece): Promise<KeptRe
     const isKept = isUsualFee(open, toCents(sold)) || namedBy(rest.label, { thirdParty });
     return open > 0 && isKept ? [{ ...rest, amount: toEuros(open) }] : [];
   });
-  if (rests.length === 0 || !facts.date) return undefined;
+  if (found.length === 0 || !facts.date) return undefined;
   const { due, settled, candidates } = await loadSettlementState(tx, piece);
   const left = subtract(due, settled);
   if (left <= 0 || candidates.length > 0) return undefined;
@@ -53,7 +56,12 @@ export async function findClosingRests(tx: Reader, piece: Piece): Promise<KeptRe
   const kept = [...rests, ...fees].toSorted(inOrder);
   const run = new Set(whole ? [whole] : billedFees(kept, left, monthOf(facts.date)));
   const own = rests.filter((one) => run.has(one)).toSorted(inOrder);
-  if (own.length === 0 || (await findWithheldFees(tx, piece))) return undefined;
+  if (await findWithheldFees(tx, piece)) return undefined;
+  if (own.length === 0) {
+    const bill = { id: piece.id, date: facts.date, biller: thirdParty, open: left };
+    const shared = await findSharedFees(tx, bill);
+    return shared.length > 0 ? { rests: [], fees: [], shared } : undefined;
+  }
   return { rests: own, fees: fees.filter((one) => run.has(one)) };
 }
 
@@ -81,15 +89,8 @@ export async function payByRests(tx: Transaction, bill: string): Promise<void> {
   const [piece] = await loadPieces(tx, [bill]);
   const found = piece && (await findClosingRests(tx, piece));
   if (!found) return;
-  for (const { id, group_id, amount } of found.rests) {
-    await tx.run("UPDATE reconciliation_item SET amount = amount + $2 WHERE id = $1", [id, amount]);
-    await tx.run(
-      `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
-       SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, '{"is_fee": true}'
-       FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
-      [group_id, bill, amount],
-    );
-  }
+  if (found.shared) return payBySharedFees(tx, bill, found.shared);
+  for (const rest of found.rests) await payByRest(tx, bill, rest);
   await spendFees(tx, bill, found.fees, total(found.fees.map(({ amount }) => amount)));
 }
 

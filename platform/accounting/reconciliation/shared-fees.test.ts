@@ -1,0 +1,81 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+/** Weekly closings that don't tell how they were paid: by card, and in vouchers that come later. */
+const weeks = [
+  ["10-02", "10-05", 4100, 120, 0],
+  // Somebody took these vouchers for a fee.
+  ["10-09", "10-12", 4200, 84, 84],
+  ["10-16", "10-19", 4350, 435, 0],
+  ["10-23", "10-26", 4300, 215, 0],
+] as const;
+
+test.each([
+  ["SumUp", 1, { bill: 0, closings: 120 + 435 + 215, fees: -84 }],
+  // A subscription of a bank is no share of them.
+  ["Banque du Port", 0, { bill: 252.56, closings: 181.09 + 499.82 + 279.07, fees: -146.58 }],
+])(
+  "a month's bill of %s is paid by its share of each payout, and vouchers stay to come",
+  async (nom, questions, left) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const on = (day: string) => `${desk.year}-${day}`;
+    for (const [date, paidOn, card, vouchers, mistaken] of weeks) {
+      const closing = await desk.bring("FACTURE_CLIENT", {
+        numero_facture: `Z ${date}`,
+        date_facture: on(date),
+        settlement_channel: "bank",
+        accounting_category: "vente_marchandises",
+        montants: taxed((card + vouchers) / 1.2),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Clients de passage" },
+      });
+      const kept = Math.round(card * 1.49) / 100;
+      const montant = Math.round((card - kept) * 100) / 100;
+      const payout = {
+        date_operation: on(paidOn),
+        libelle: "SUMUP PAYOUT",
+        sens: "CREDIT",
+        montant,
+      };
+      const statement = await desk.bring("RELEVE_BANCAIRE", {
+        iban: "FR7630006000011234567890189",
+        operations: [{ type: "MOUVEMENT", ...payout }],
+      });
+      const [txn] = await desk.books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [statement],
+      );
+      const fee = mistaken && kept + mistaken;
+      const items = [
+        { role: "PAYMENT", document_id: closing, amount_eur: montant + fee },
+        ...(fee ? [{ role: "FEE", amount_eur: fee }] : []),
+      ];
+      const group = { txn_id: txn?.id, items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    const bill = await desk.invoice({
+      date_facture: on("10-31"),
+      accounting_category: "services_bancaires",
+      sender: { nom },
+      montants: taxed(252.56 / 1.2),
+    });
+    const asked = (await desk.questionsOf(bill)).filter(({ code }) => code === "fees_withheld");
+    expect(asked).toHaveLength(questions);
+    for (const { code } of asked) {
+      const resolution = { action: "paid" };
+      await desk.done("document_action", "RESOLVE_BLOCKING", {
+        document_id: bill,
+        code,
+        resolution,
+      });
+    }
+    const found = await desk.books.rows(
+      `SELECT sum(left_to_pay) FILTER (WHERE id = $1) AS bill, sum(left_to_pay) FILTER (WHERE id <> $1) AS closings,
+       (SELECT sum(amount) FROM reconciliation_item WHERE role = 'FEE') AS fees FROM v_open_doc_balance`,
+      [bill],
+    );
+    expect(found).toEqual([left]);
+  },
+);

@@ -1,0 +1,119 @@
+import type { Reader, Transaction } from "../core/database";
+import { addDays, type Day, endOfMonth } from "../records/days";
+import { type Cents, toCents, toEuros, total } from "../records/money";
+import { namedBy } from "../records/settling";
+import { isUsualFee } from "../records/takings";
+import { monthOf, spendFees } from "./withheld-fees";
+
+interface Payout {
+  readonly label: string;
+  readonly amount: number;
+  readonly group_id: string;
+  /** Its part of a closing, and what is left of that one. */
+  readonly item: string;
+  readonly closing: string;
+  readonly left: number;
+  /** What was told as kept from it. */
+  readonly fee_id: string | null;
+  readonly fee: number | null;
+}
+
+/** What each payout of a month kept, by its share of them. */
+export interface SharedFee extends Payout {
+  readonly part: Cents;
+}
+
+interface Bill {
+  readonly id: string;
+  readonly date: Day;
+  readonly biller: string | undefined;
+  readonly open: Cents;
+}
+
+/**
+ * Where closings don't tell how they were paid, vouchers that are still to come hide the fees in what is left of them.
+ * A card service keeps the same share of all its payouts: the bill tells which.
+ */
+export async function findSharedFees(
+  tx: Reader,
+  { id, date, biller: thirdParty, open }: Bill,
+): Promise<readonly SharedFee[]> {
+  const month = monthOf(date);
+  const found = await tx.all<Payout>(
+    `SELECT txn.label, txn.amount, recon.id AS group_id, paid.*, kept.id AS fee_id, abs(kept.amount) AS fee
+     FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+     CROSS JOIN LATERAL (
+       SELECT item.id AS item, closing.id AS closing, left_to_pay AS left FROM reconciliation_item item
+       JOIN document closing ON closing.id = doc_id AND closing.nature = 'FACTURE_CLIENT'
+       JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
+       JOIN v_open_doc_balance balance ON balance.id = closing.id
+       WHERE group_id = recon.id ORDER BY left_to_pay DESC LIMIT 1) AS paid
+     LEFT JOIN reconciliation_item kept ON kept.group_id = recon.id AND kept.role = 'FEE'
+     WHERE txn.amount > 0 AND value_date BETWEEN $2 AND $3
+       -- Who takes the money for his bills keeps nothing.
+       AND NOT EXISTS (
+         SELECT FROM document other JOIN reconciliation_item item ON doc_id = other.id
+         JOIN reconciliation_group payment ON payment.id = item.group_id
+         JOIN bank_transaction taken ON taken.id = payment.txn_id AND taken.amount < 0
+         WHERE other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
+     ORDER BY value_date, txn.id`,
+    [id, addDays(month, 1), addDays(endOfMonth(month), 3)],
+  );
+  const payouts = found.filter(({ label }) => namedBy(label, { thirdParty }));
+  const paid = total(payouts.map(({ amount }) => amount));
+  if (paid === 0 || !isUsualFee(open, (paid + open) as Cents)) return [];
+  const shares = sharesOf(payouts, open, paid);
+  const used = new Map<string, number>();
+  const isKept = shares.every(({ closing, left, fee, part }) => {
+    if (fee !== null) return toCents(fee) >= part;
+    used.set(closing, (used.get(closing) ?? 0) + part);
+    return toCents(left) >= (used.get(closing) ?? 0);
+  });
+  return isKept ? shares : [];
+}
+
+/** In whole cents, which add up. */
+function sharesOf(payouts: readonly Payout[], open: Cents, paid: Cents): readonly SharedFee[] {
+  let [before, told] = [0, 0];
+  return payouts.map((payout) => {
+    before += toCents(payout.amount);
+    const sum = Math.round((open * before) / paid);
+    const part = (sum - told) as Cents;
+    told = sum;
+    return { ...payout, part };
+  });
+}
+
+/** Each payout then was for as much more. */
+export async function payBySharedFees(
+  tx: Transaction,
+  bill: string,
+  shares: readonly SharedFee[],
+): Promise<void> {
+  for (const { group_id, item, fee_id, fee, part } of shares) {
+    if (fee_id && fee !== null) {
+      await spendFees(tx, bill, [{ id: fee_id, group_id, amount: fee }], part);
+    } else {
+      await payByRest(tx, bill, { id: item, group_id, amount: toEuros(part) });
+    }
+  }
+}
+
+/** A payout was for this much more of its closing, which the service kept for its bill. */
+export async function payByRest(
+  tx: Transaction,
+  bill: string,
+  {
+    id,
+    group_id,
+    amount,
+  }: { readonly id: string; readonly group_id: string; readonly amount: number },
+): Promise<void> {
+  await tx.run("UPDATE reconciliation_item SET amount = amount + $2 WHERE id = $1", [id, amount]);
+  await tx.run(
+    `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
+     SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, '{"is_fee": true}'
+     FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
+    [group_id, bill, amount],
+  );
+}
