@@ -59,7 +59,7 @@ export interface LastInvoices {
   readonly usual: string | null;
   /** In the series that the month of the payment has for itself. */
   readonly of_month: string | null;
-  /** At which the last rent of this amount was billed; none before there is one. */
+  /** Where the last invoice of this amount was a rent, the rate on it. */
   readonly rent_rate?: number | null;
 }
 
@@ -73,7 +73,8 @@ export function lastInvoicesSql({
   const last = (prefix: string) =>
     `(SELECT max(day)::text FROM (${numbersGiven(`'${prefix}'`, `'${day.slice(0, 4)}'`)}) AS given)`;
   return sql<LastInvoices>`SELECT ${last(usualPrefix)} AS usual, ${last(monthlyPrefix(day))} AS of_month,
-    (SELECT vat_rate::float8 FROM document, last_rent(third_party_id)
+    (SELECT CASE WHEN metadata->>'accounting_category' = 'revenus_immeubles' THEN vat_rate::float8 END
+     FROM document LEFT JOIN last_rent(third_party_id) ON true
      WHERE nature = 'FACTURE_CLIENT' AND amount = ${amount} ORDER BY doc_date DESC LIMIT 1) AS rent_rate`;
 }
 

@@ -25,11 +25,12 @@ test("what a client paid is billed on its day, as a deposit where the bank says 
     is_paid: true,
     lines: [{ unit_price: 416.67, vat_rate: 20 }],
   });
-  // A dwelling is let without VAT, and a shop as the last time.
+  // A dwelling is let without VAT, and a shop as the last time, whether the bank says so or not.
   const rent = { amount: 600, label: "VIR M DUPONT LOYER DECEMBRE", operation_date };
-  const rates = [undefined, 20].map(
-    (rent_rate) => invoiceFor(rent, 20, { ...none, rent_rate }).lines,
-  );
+  const rates = [
+    invoiceFor(rent, 20, none).lines,
+    invoiceFor({ ...rent, label: "VIR BOULANGERIE PETIT" }, 20, { ...none, rent_rate: 20 }).lines,
+  ];
   expect(rates).toMatchObject([
     [{ unit_price: 600, vat_rate: 0 }],
     [{ unit_price: 500, vat_rate: 20 }],

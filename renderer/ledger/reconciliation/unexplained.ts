@@ -97,7 +97,7 @@ export function invoiceFor(
   usual_rate: number,
   last: LastInvoices,
 ): Fields {
-  const isRent = saysRent(label);
+  const isRent = saysRent(label) || typeof last.rent_rate === "number";
   // Of a dwelling, unless the last one of this amount had some.
   const vat_rate = isRent && usual_rate > 0 ? (last.rent_rate ?? 0) : usual_rate;
   const unit_price = priceWithin(toCents(amount), vat_rate);
