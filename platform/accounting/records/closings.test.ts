@@ -64,3 +64,27 @@ test.each<[string, number, Closing["means"], paid: number]>([
   );
   expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(paid);
 });
+
+test.each([
+  ["VIR PAYELO PAYOUT 0910", 294, "shop"],
+  ["VIR ARTISANIA VERSEMENT", 530, "platform"],
+])("%s pays its own shop's sales, whatever words both reports use", (label, amount, expected) => {
+  const closings: readonly Closing[] = [
+    {
+      id: "platform",
+      date: "2026-10-15",
+      open: toCents(624),
+      says: "relevé artisania 01-15/10/2026 ventes de savons du 1er au 15 octobre oct-artisania.pdf",
+    },
+    {
+      id: "shop",
+      date: "2026-10-31",
+      open: toCents(1620),
+      says: "ventes boutique 10/2026 ventes de savons en ligne, octobre 2026 oct-boutique.pdf",
+    },
+  ];
+  const others = ["artisania", "payelo payout"].filter((one) => !label.toLowerCase().includes(one));
+  const payer = { ...unknownPayer, billers: ["Artisania"], others };
+  const ways = waysToCount({ label, amount: toCents(amount), date: "2026-10-19", payer }, closings);
+  expect(ways[0]?.shares.map(({ closing }) => closing.id)).toEqual([expected]);
+});

@@ -69,8 +69,12 @@ export function seriesFor<One extends Pick<Closing, "says">>(
   closings: readonly One[],
 ): readonly Series<One>[] {
   const all: { readonly closings: One[]; readonly signs: Set<string> }[] = [];
+  const names = new Set([label, ...billers, ...others].flatMap(signsOf));
   for (const closing of closings) {
-    const signs = signsOf(closing.says);
+    const words = signsOf(closing.says);
+    // Two that sell the same things describe them in the same words.
+    const named = words.filter((word) => names.has(word));
+    const signs = named.length > 0 ? named : words;
     const own = all.find((one) =>
       signs.length > 0 ? signs.some((sign) => one.signs.has(sign)) : one.signs.size === 0,
     );

@@ -96,7 +96,9 @@ const usualWords = new Set(
   versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques bancaire
   bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
   commission commissions ref scan photo img image document pdf jpg jpeg png csv de du en et la le au janvier fevrier
-  mars avril mai juin juillet aout septembre octobre novembre decembre`.split(/\s+/),
+  mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`.split(
+    /\s+/,
+  ),
 );
 
 /** The words of a text that may name one till, service or platform among others. */
