@@ -1,6 +1,7 @@
 import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { unexplainedCash } from "../periods/unexplained-cash";
 import { payerSql } from "../proposals/facts-sql";
 import type { PayablePiece } from "../proposals/known";
 import { payablePiecesSql } from "../proposals/payable-pieces-sql";
@@ -42,7 +43,7 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
     nature: "FACTURE_CLIENT",
     extract_json: {
       ...told,
-      accounting_category: "vente_marchandises",
+      accounting_category: "prestation_services",
       montants: taxed(557, 10),
       sender: us,
       receiver: { nom: "Clients de passage" },
@@ -60,6 +61,9 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
       receiver: us,
     },
   });
+
+  // No cash of the till, though the platform pays only in the next month.
+  expect(await desk.books.rows(unexplainedCash)).toEqual([]);
 
   const bank = await statement(["03-18", "VIR MIAMGO FRANCE S11", 428.88]).tell(desk);
   const [txn] = await desk.books.rows<{ id: string }>(

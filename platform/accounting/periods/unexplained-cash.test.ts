@@ -67,6 +67,29 @@ test("a month's VAT waits for the cash that its till took", async () => {
   expect(vat).toEqual({ owed: 200 });
 });
 
+test("what a closing tells as paid by card or in vouchers is no cash to explain, also before it reaches the bank", async () => {
+  const close = (numero_facture: string, told: object) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: `${desk.year}-03-31`,
+      accounting_category: "prestation_services",
+      montants: {
+        ttc: 1200,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }],
+      },
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+      ...told,
+    });
+  await close("Z cartes", { paid_by_card: 1100, paid_in_vouchers: 100 });
+  await close("Z espèces", { paid_by_card: 1100 });
+  await desk.approveAll();
+  const waiting = await prepare("03");
+  expect(waiting.message).toContain("Z espèces");
+  expect(waiting.message).not.toContain("Z cartes");
+});
+
 test("the return names money that came in without VAT, and may have been a sale", async () => {
   const sold = ["vente_immobilisation", "virement_par_erreur"];
   for (const [index, direct_category] of sold.entries()) {

@@ -26,7 +26,13 @@ export const unexplainedCash = `
   JOIN source_file file ON file.id = source_file_id
     AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'
   JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0
-  WHERE NOT EXISTS (
+  -- Cards and vouchers reach the bank by themselves, and so does what a platform took that bills its part on the same page.
+  WHERE sale.amount > (
+      SELECT coalesce(sum(told::numeric), 0) FROM jsonb_each_text(closing_means(sale) - 'payouts') AS by(means, told))
+    AND NOT EXISTS (
+      SELECT FROM source_file page JOIN document bill ON bill.source_file_id = page.id AND bills_fees(bill)
+      WHERE page.parent_id = file.parent_id)
+    AND NOT EXISTS (
       SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
       WHERE doc_id = sale.id AND source_kind = 'CASH')
     AND EXISTS (

@@ -279,6 +279,10 @@ export function matterActions(
       answers: sharedAnswers(subject, alike),
       waitsFor: (other) =>
         (subject === "movements.book" && /^pieces\.(read|complete|qualify)$/.test(other.subject)) ||
+        // What the bank received wasn't cash.
+        (subject === "cash.explain" &&
+          other.subject === "movements.explain" &&
+          other.period === period) ||
         (subject === "loans.table" && other.subject === "pieces.read" && hasContract(other)),
     };
   });
