@@ -8,7 +8,7 @@ import {
   untoldLosses,
 } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
-import { neverPaidRemark } from "./never-paid";
+import { neverPaidRemark } from "./never-paid-remark";
 import { euros, figure, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";

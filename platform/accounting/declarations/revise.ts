@@ -5,7 +5,7 @@ import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
-import { nobodyPaid } from "./never-paid";
+import { nobodyPaid } from "./never-paid-remark";
 import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
 import { clientsPaidMore } from "./vat-remarks";

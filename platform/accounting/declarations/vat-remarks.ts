@@ -3,7 +3,7 @@ import { monthLabel } from "../records/months";
 import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
-import { neverPaidRemark } from "./never-paid";
+import { neverPaidRemark } from "./never-paid-remark";
 import { euros, figure, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";

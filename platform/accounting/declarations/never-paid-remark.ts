@@ -1,0 +1,35 @@
+import type { NeverPaid } from "./never-paid";
+import { euros, namesOf, type Remark } from "./remark";
+import type { ReturnFacts } from "./return-facts";
+
+const kinds = {
+  sale: "ventes",
+  purchase: "achats",
+  fees: "frais",
+  credit: "avoirs",
+  pay: "paies",
+  tax: "impôts ou amendes",
+} as const satisfies Record<NeverPaid["kind"], string>;
+
+/** How the remark begins: it holds until somebody says how they were paid. */
+export const nobodyPaid = "Aucun paiement n’est connu";
+
+/** What is paid in a way that nobody told comes first: often the unpaid paper is the better one of two. */
+export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts): Remark {
+  const sums = Object.entries(kinds).flatMap(([kind, what]) => {
+    const own = pieces.filter((piece) => piece.kind === kind);
+    const sum = own.reduce((all, { amount }) => all + amount, 0);
+    return own.length > 0
+      ? `${euros(sum)} ${/^[ai]/.test(what) ? "d’" : "de "}${what} (${namesOf(own)})`
+      : [];
+  });
+  const isKept = pieces.some(({ kind }) => kind === "fees");
+  const paid = `payés autrement${isKept ? " ou retenus sur vos encaissements" : ""}`;
+  const twice = form_code.startsWith("CA")
+    ? "leur TVA compte deux fois"
+    : "ils comptent deux fois dans le résultat";
+  return (
+    pieces.length > 0 &&
+    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été ${paid}, indiquez-le sur leur pièce\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+  );
+}
