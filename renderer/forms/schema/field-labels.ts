@@ -11,7 +11,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   settlement_channel: "Canal de règlement",
   paid_in_cash: "Dont en espèces",
   paid_by_card: "Dont par carte",
-  paid_in_vouchers: "Dont en titres (restaurant, vacances)",
+  paid_in_vouchers: "Dont en titres-restaurant",
   paid_by_cheque: "Dont par chèque",
   description: "Description",
   accounting_category: "Catégorie comptable",
