@@ -80,6 +80,11 @@ test.each([
     "120,00 € payés autrement viendront plus tard. 61,09 € de frais gardés ? Ajoutez « Frais ».",
   ],
   [printed, 120, "120,00 € payés autrement viendront plus tard."],
+  [
+    printed,
+    3400,
+    "120,00 € payés autrement viendront plus tard. N’ajoutez en « Frais » que ce que le service a gardé.",
+  ],
   [null, 61.09, "Des frais gardés ? Ajoutez « Frais »."],
   [
     null,

@@ -17,7 +17,7 @@ import {
   subtract,
   toCents,
 } from "../../../platform/accounting/records/money";
-import { isUsualFee } from "../../../platform/accounting/records/takings";
+import { isUsualFee, meansOf } from "../../../platform/accounting/records/takings";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";
@@ -144,7 +144,12 @@ export function tillRest(
   const fee = "Ajoutez «\u00a0Frais\u00a0».";
   if (later > 0) {
     const others = `${formatAmount(later)} payés autrement viendront plus tard.`;
-    return kept > 0 ? `${others} ${formatAmount(kept)} de frais gardés\u00a0? ${fee}` : others;
+    if (kept === 0) return others;
+    // A month's sales are paid out in several parts.
+    const sold = toCents(piece.means?.[meansOf(label)] ?? piece.open);
+    return isUsualFee(kept, sold)
+      ? `${others} ${formatAmount(kept)} de frais gardés\u00a0? ${fee}`
+      : `${others} N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.`;
   }
   return isUsualFee(rest, add(toCents(amount), rest))
     ? `Des frais gardés\u00a0? ${fee}`
