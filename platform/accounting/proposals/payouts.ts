@@ -1,10 +1,10 @@
 import { waysToCount } from "../records/closings";
 import { endOfMonth } from "../records/days";
-import { add, subtract, toCents, toEuros } from "../records/money";
+import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isRemittance, isUsualFee, usualFee } from "../records/takings";
+import { isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { type PayablePiece, pieceName } from "./known";
+import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, type ProposedLine, wholePieceLine } from "./proposal";
 
@@ -26,8 +26,10 @@ export function proposeClosings(
 ): readonly Proposal[] {
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
+  const kept = billedVouchers({ movement, open, named, payer });
+  const gross = add(toCents(moved), kept?.fee ?? noCents);
   const ways = waysToCount(
-    { amount: toCents(moved), date, label, payer },
+    { amount: gross, date, label, payer, isGross: kept !== undefined },
     (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
       ...piece,
       piece,
@@ -42,7 +44,7 @@ export function proposeClosings(
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isWhole = sold === toCents(moved);
     // Billed, they count there already, and this part of the bill is paid by them.
-    const bill = open.find(
+    const bill = (kept ? [kept.bill] : open).find(
       (one) => fee > 0 && one.sign < 0 && named.has(one) && toCents(one.open) >= fee,
     );
     return [
@@ -75,6 +77,33 @@ export function proposeClosings(
       },
     ];
   });
+}
+
+/**
+ * What the issuer of vouchers kept of them, by his bill. Closings don't show it: several issuers have a part of each
+ * day's, and what one kept would be awaited from the next.
+ */
+function billedVouchers({
+  movement: { label, amount, operation_date },
+  open,
+  named,
+  payer,
+}: Pick<LikelyPieces, "movement" | "open" | "named" | "payer">) {
+  if (meansOf(label) !== "vouchers") return undefined;
+  const paid = toCents(amount);
+  const most = usualFee(label, payer);
+  const bills = open.filter(
+    (one) => one.sign < 0 && named.has(one) && distance(one.date, operation_date) <= 31,
+  );
+  const isKept = (fee: Cents) => isUsualFee(fee, add(paid, fee), most);
+  const whole = bills.find((one) => isKept(toCents(one.open)));
+  if (whole) return { bill: whole, fee: toCents(whole.open) };
+  // A month's bill is for several payouts, by their share.
+  const [bill] = bills;
+  const share = payer.billed.find(({ name }) => name === bill?.party)?.share;
+  if (!bill || share === undefined) return undefined;
+  const fee = Math.round((paid * share) / (1 - share)) as Cents;
+  return isKept(fee) ? { bill, fee } : undefined;
 }
 
 const feeLine = (fee: number): ProposedLine => ({

@@ -28,6 +28,8 @@ interface Payout {
   readonly date: Day;
   readonly label?: string;
   readonly payer?: Payer;
+  /** With what a bill says was kept of it: nothing else was. */
+  readonly isGross?: boolean;
 }
 
 interface Asked {
@@ -122,7 +124,7 @@ const earliestPayout = 2;
  * the likeliest. Where they hold less than was paid out, it is what the one that counts this day has left.
  */
 export function closingsFor<One extends Closing>(
-  { amount, date, label = "", payer = unknownPayer }: Payout,
+  { amount, date, label = "", payer = unknownPayer, isGross = false }: Payout,
   closings: readonly One[],
 ): readonly ClosingShare<One>[] {
   const told = closings.flatMap((closing) =>
@@ -130,7 +132,7 @@ export function closingsFor<One extends Closing>(
   );
   const before = told.filter(({ days }) => days >= 0).toSorted((a, b) => a.days - b.days);
   const wholeOf = (runs: readonly (readonly One[])[]) => {
-    const most = usualFee(label, payer);
+    const most = isGross ? 0 : usualFee(label, payer);
     const whole = runs.find((run) => isUsualFee(subtract(sumOf(run), amount), sumOf(run), most));
     return whole?.map((closing) => ({ closing, amount: closing.open }));
   };
@@ -174,7 +176,7 @@ interface WayToCount<One extends Closing> extends Omit<Series<One>, "closings"> 
 
 /** The same among the closings of several: one way for each who may count it, the likeliest first. */
 export function waysToCount<One extends Closing>(
-  payout: Required<Payout>,
+  payout: Payout & Required<Pick<Payout, "label" | "payer">>,
   closings: readonly One[],
 ): readonly WayToCount<One>[] {
   const rank = ({ isHis, isOthers, isPart, shares }: WayToCount<One>) =>
