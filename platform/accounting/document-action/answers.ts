@@ -1,81 +1,41 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
-import { amount, amountAboveZero, choice, optional, parse, record, text } from "../core/fields";
+import { amount, choice, optional, parse, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { approvePiece } from "../entries/approve";
 import { sellAsset } from "../entries/depreciation-plan";
 import { reverseDocument } from "../entries/reverse";
-import { awaitedBefore, nextYear, takeBack } from "../evaluation/awaited-bills";
+import { awaitedBefore } from "../evaluation/awaited-bills";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
-import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
 import { newAccount, openAccount } from "../made-records/statement-account";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
-import { forget, remember as rememberAnswer, subjectOf, toldApart } from "../pieces/answers";
+import { remember as rememberAnswer, subjectOf, toldApart } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
 import { isCompany, loadCompany } from "../pieces/company-facts";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
-import type { Data, Piece } from "../pieces/facts";
+import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { setAsideAnswer } from "../pieces/set-aside";
-import { broughtAlong } from "../qualification/bought-before";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
-import { exported, withOperation } from "../qualification/known-treatment";
 import { invoiceOf } from "../qualification/late-deposits";
 import { unknownSale } from "../qualification/sold-assets";
-import { withTips } from "../qualification/tips";
-import { withVatInside } from "../qualification/untaxed-sales";
-import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
-import { payByRests } from "../reconciliation/closing-rests";
-import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import { tellPenalties } from "../reconciliation/vat-penalties";
-import { payByFees } from "../reconciliation/withheld-fees";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { todayIso } from "../records/days";
-import { toCents, toEuros } from "../records/money";
+import { toEuros } from "../records/money";
 import { plainName, sirenIn } from "../records/names";
+import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import { correctAmounts } from "./correct-amounts";
-import { countOnce, leaveStatement } from "./count-once";
-import { settleAsReceipt } from "./doubled-receipt";
+import { countLater, doubleAnswers } from "./double-answers";
 import { natures, reclassify } from "./reclassify";
 import { rejectPiece } from "./reject-piece";
-import { reverseList } from "./reverse-list";
-import { takeExpected } from "./take-expected";
-import { vatTreatment } from "./vat-treatment";
-
-/** Keeps an answer, with what the open question is about. */
-type Remember = (answer: string, more?: { readonly data?: Data }) => Promise<void>;
-
-type Answerer = (
-  call: ChangeCall,
-  id: string,
-  resolution: unknown,
-  remember: Remember,
-) => Promise<void>;
-
-function chosen<const Value extends string>(
-  resolution: unknown,
-  values: readonly [Value, ...Value[]],
-) {
-  return parse(z.object({ action: choice(values) }), resolution).action;
-}
-
-/** The piece tells its `reason` as long as it is put aside. */
-const keepOrReject =
-  (reason: string): Answerer =>
-  async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["keep", "reject"]);
-    if (answer === "reject") {
-      await rejectPiece(call, id, reason);
-      call.detail(`${reason}\u00a0: pièce écartée`);
-    }
-    await remember(answer);
-  };
+import { vatAnswers } from "./vat-answers";
 
 const confirmed: Answerer = (_call, _id, _resolution, remember) => remember("confirmed");
 
@@ -114,33 +74,6 @@ async function withdrawCompany(tx: Transaction, id: string, side: "sender" | "re
   });
 }
 
-/** Carries out what the question proposed. */
-async function settledBy(
-  settle: (call: ChangeCall, piece: Piece) => Promise<void>,
-  call: ChangeCall,
-  id: string,
-): Promise<void> {
-  const [piece] = await loadPieces(call.tx, [id]);
-  if (piece) await settle(call, piece);
-}
-
-/** Those that were told for something else pay this piece. */
-async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
-  if (!(await takeMisplacedPayouts(call.tx, piece))) await takeCategoryPayments(call, piece);
-}
-
-/** In the exercise after its own, or in the one that runs: as long as its date is the same. */
-const countLater = (tx: Transaction, { id, read }: Piece, answer: string) =>
-  rememberAnswer(tx, id, "counted_later", { answer, about: subjectOf("counted_later", read) });
-
-/** The data of a sale once somebody has told of its VAT: "included_10" says at which rate its price holds it. */
-async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
-  const [piece] = await loadPieces(tx, [id]);
-  return answer === "exempt" || piece?.facts.kind !== "invoice"
-    ? vatTreatment(tx, id, "exempt")
-    : withVatInside(piece.facts, Number(answer.replace("included_", "")));
-}
-
 /** A question without one is settled where its data or its payments are. */
 const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tva_mismatch: ({ tx }, id, resolution) => {
@@ -169,61 +102,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await withdrawCompany(call.tx, id, side === "CLIENT" ? "receiver" : "sender");
     await remember(action);
   },
-  duplicate_suspect: async (call, id, resolution, remember) => {
-    if (Object(resolution).action === "reject") await settleAsReceipt(call, id);
-    await keepOrReject("Doublon")(call, id, resolution, remember);
-  },
-  number_used_twice: keepOrReject("Doublon"),
-  bills_listed: keepOrReject("Doublon"),
-  fees_withheld: async ({ tx }, id, resolution, remember) => {
-    if (chosen(resolution, ["paid", "keep"]) === "keep") return remember("keep");
-    await payByRests(tx, id);
-    await payByFees(tx, id);
-  },
-  list_booked: (call, id, resolution, remember) =>
-    chosen(resolution, ["reverse_list", "keep"]) === "keep"
-      ? remember("keep")
-      : settledBy(reverseList, call, id),
-  bill_expected: async (call, id, resolution, remember) => {
-    const { action } = parse(z.object({ action: text }), resolution);
-    if (action === "keep") return remember("keep");
-    await settledBy(
-      async ({ tx }, piece) => {
-        if (action === nextYear) return countLater(tx, piece, "awaited");
-        if (action !== takeBack) return takeExpected(call, piece, action);
-        const setAside = (await awaitedBefore(tx, piece))?.setAside;
-        if (setAside) await remember(setAsideAnswer(setAside));
-        if (piece.stage === "done") await reverseDocument(call, id, undefined, true);
-      },
-      call,
-      id,
-    );
-  },
-  fuel_in_mileage: async (call, id, resolution, remember) => {
-    if (chosen(resolution, ["reject", "reverse", "keep"]) === "reverse") {
-      return reverseFuel(call, id);
-    }
-    await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
-  },
-  payment_counted: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["paid", "same", "keep"]);
-    if (answer === "keep") return remember("keep");
-    if (answer === "paid") return settledBy(takePayments, call, id);
-    await settledBy(leaveStatement, call, id);
-    await remember("reject");
-  },
-  payout_billed: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["once", "keep", "alone"]);
-    if (answer !== "once") return remember(answer);
-    await settledBy(countOnce, call, id);
-    // Put aside, it comes back when that money pays no closing any more.
-    await remember("reject");
-  },
-  charge_counted_twice: (call, id, resolution) =>
-    answerBesidePiece(call, id, chosen(resolution, ["paid", "keep"])),
-  duplicate_movements: (_call, _id, resolution, remember) =>
-    remember(chosen(resolution, ["drop", "keep"])),
-  bank_statement_duplicate: keepOrReject("Doublon"),
+  ...doubleAnswers,
   iban_missing: async ({ tx }, id, resolution, remember) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
     if (bank_account_id === newAccount) {
@@ -275,53 +154,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   tiers_missing: chooseThirdParty,
   counterparty_ambiguous: chooseThirdParty,
   qualification_pending: chooseRate,
-  bought_before: async ({ tx }, id, resolution, remember) => {
-    const { action, value } = parse(
-      z.object({ action: choice(["company", "own"]), value: optional(amountAboveZero) }),
-      resolution,
-    );
-    const [piece] = await loadPieces(tx, [id]);
-    const isOwn = action === "own" && piece?.facts.kind === "invoice";
-    const worth = value === undefined ? undefined : toCents(value);
-    await remember(action, isOwn ? { data: broughtAlong(piece.facts, worth) } : {});
-  },
-  tva_treatment_undetermined: async ({ tx }, id, resolution, remember) => {
-    const told = z.object({ fiscal_categories: z.array(record).min(1) }).safeParse(resolution);
-    if (told.success) return remember("told", { data: told.data });
-    const answer = chosen(resolution, ["usual", "exempt"]);
-    await remember(answer, { data: await vatTreatment(tx, id, answer) });
-  },
-  untaxed_sale: async (call, id, resolution, remember) => {
-    const { action } = parse(z.object({ action: text }), resolution);
-    if (action === "replaced") return rejectPiece(call, id, "Remplacée par une facture avec TVA");
-    await remember(action, { data: await taxedAs(call.tx, id, action) });
-  },
-  booked_in_franchise: async (call, id, resolution, remember) => {
-    const { action } = parse(z.object({ action: text }), resolution);
-    const isSale = action === "exempt" || action.startsWith("included");
-    await remember(action, isSale ? { data: await taxedAs(call.tx, id, action) } : {});
-    if (action === "keep") return;
-    await reverseDocument(call, id, undefined, action !== "replaced");
-  },
-  taxed_in_franchise: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["untax", "keep"]);
-    await remember(answer);
-    if (answer === "keep") return;
-    // Its price holds no VAT any more.
-    for (const code of ["untaxed_sale", "booked_in_franchise"] as const) {
-      await forget(call.tx, id, code);
-    }
-    await reverseDocument(call, id, undefined, true);
-  },
-  untaxed_takings: async ({ tx }, id, resolution, remember) => {
-    const answer = chosen(resolution, ["tips", "export", "sale"]);
-    const [piece] = await loadPieces(tx, [id]);
-    if (answer === "export") {
-      return remember(answer, { data: withOperation(piece?.data, exported) });
-    }
-    const isTips = answer === "tips" && piece?.facts.kind === "invoice";
-    await remember(answer, isTips ? { data: withTips(piece.facts) } : {});
-  },
+  ...vatAnswers,
   advance_to_deduct: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
     const late = invoiceOf({ answer: action });

@@ -1,0 +1,88 @@
+import { z } from "zod";
+import type { Transaction } from "../core/database";
+import { parse, text } from "../core/fields";
+import type { ChangeCall } from "../core/tool";
+import { reverseDocument } from "../entries/reverse";
+import { awaitedBefore, nextYear, takeBack } from "../evaluation/awaited-bills";
+import { reverseFuel } from "../evaluation/fuel-in-mileage";
+import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
+import type { Piece } from "../pieces/facts";
+import { setAsideAnswer } from "../pieces/set-aside";
+import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
+import { payByRests } from "../reconciliation/closing-rests";
+import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
+import { payByFees } from "../reconciliation/withheld-fees";
+import type { PieceBlockingCode } from "../records/blockings";
+import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
+import { countOnce, leaveStatement } from "./count-once";
+import { settleAsReceipt } from "./doubled-receipt";
+import { reverseList } from "./reverse-list";
+import { takeExpected } from "./take-expected";
+
+/** Those that were told for something else pay this piece. */
+async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
+  if (!(await takeMisplacedPayouts(call.tx, piece))) await takeCategoryPayments(call, piece);
+}
+
+/** In the exercise after its own, or in the one that runs: as long as its date is the same. */
+export const countLater = (tx: Transaction, { id, read }: Piece, answer: string) =>
+  rememberAnswer(tx, id, "counted_later", { answer, about: subjectOf("counted_later", read) });
+
+/** To what asks whether the books hold the same already. */
+export const doubleAnswers = {
+  duplicate_suspect: async (call, id, resolution, remember) => {
+    if (Object(resolution).action === "reject") await settleAsReceipt(call, id);
+    await keepOrReject("Doublon")(call, id, resolution, remember);
+  },
+  number_used_twice: keepOrReject("Doublon"),
+  bills_listed: keepOrReject("Doublon"),
+  fees_withheld: async ({ tx }, id, resolution, remember) => {
+    if (chosen(resolution, ["paid", "keep"]) === "keep") return remember("keep");
+    await payByRests(tx, id);
+    await payByFees(tx, id);
+  },
+  list_booked: (call, id, resolution, remember) =>
+    chosen(resolution, ["reverse_list", "keep"]) === "keep"
+      ? remember("keep")
+      : settledBy(reverseList, call, id),
+  bill_expected: async (call, id, resolution, remember) => {
+    const { action } = parse(z.object({ action: text }), resolution);
+    if (action === "keep") return remember("keep");
+    await settledBy(
+      async ({ tx }, piece) => {
+        if (action === nextYear) return countLater(tx, piece, "awaited");
+        if (action !== takeBack) return takeExpected(call, piece, action);
+        const setAside = (await awaitedBefore(tx, piece))?.setAside;
+        if (setAside) await remember(setAsideAnswer(setAside));
+        if (piece.stage === "done") await reverseDocument(call, id, undefined, true);
+      },
+      call,
+      id,
+    );
+  },
+  fuel_in_mileage: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["reject", "reverse", "keep"]) === "reverse") {
+      return reverseFuel(call, id);
+    }
+    await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
+  },
+  payment_counted: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["paid", "same", "keep"]);
+    if (answer === "keep") return remember("keep");
+    if (answer === "paid") return settledBy(takePayments, call, id);
+    await settledBy(leaveStatement, call, id);
+    await remember("reject");
+  },
+  payout_billed: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["once", "keep", "alone"]);
+    if (answer !== "once") return remember(answer);
+    await settledBy(countOnce, call, id);
+    // Put aside, it comes back when that money pays no closing any more.
+    await remember("reject");
+  },
+  charge_counted_twice: (call, id, resolution) =>
+    answerBesidePiece(call, id, chosen(resolution, ["paid", "keep"])),
+  duplicate_movements: (_call, _id, resolution, remember) =>
+    remember(chosen(resolution, ["drop", "keep"])),
+  bank_statement_duplicate: keepOrReject("Doublon"),
+} satisfies Partial<Record<PieceBlockingCode, Answerer>>;
