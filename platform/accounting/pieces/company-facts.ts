@@ -11,6 +11,8 @@ interface Regime {
   readonly chargesVat: boolean;
   /** By their nature its sales bear no VAT: care, lessons. */
   readonly sellsExempt: boolean;
+  /** Land and buildings are its business: it lets them. */
+  readonly letsProperty: boolean;
   readonly soleTrader: boolean;
   /** Its manager has payslips, as staff do. */
   readonly employsManager: boolean;
@@ -50,6 +52,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
   );
   const regimes = await tx.all<Regime & { readonly until: Day }>(
     `SELECT until, assujetti_tva AS "chargesVat", coalesce(ventes_exonerees, false) AS "sellsExempt",
+       coalesce(categorie_activite = 'SCI', false) AS "letsProperty",
        coalesce(legal_form = 'Entrepreneur individuel', false) AS "soleTrader",
        coalesce(legal_form = ANY ($1), false) AS "employsManager",
        caisse_retraite IS NOT NULL AND (legal_form = ANY ($1)) IS NOT TRUE AS "insuresManager",
@@ -138,6 +141,7 @@ export const companyTies: TiesOf = (changed) => [
       "fiscal_settings",
       "assujetti_tva",
       "caisse_retraite",
+      "categorie_activite",
       "regime_imposition",
       "salaries_jusqu_au",
       "tva_depuis",

@@ -19,6 +19,13 @@ const otherFields: readonly ConditionField[] = [
     values: [],
     ops: ["eq"],
   },
+  {
+    field: "for_let_dwelling",
+    label: "Pour un logement loué",
+    type: "boolean",
+    values: [],
+    ops: ["eq"],
+  },
   { field: "montants.ttc", label: "Montant TTC", type: "number", values: [], ops: numberOps },
   {
     field: "montants.montant_non_taxable",

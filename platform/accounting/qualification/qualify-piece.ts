@@ -1,9 +1,16 @@
-import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../pieces/company-facts";
+import {
+  type CompanyFacts,
+  chargedVatOn,
+  companyOn,
+  isManager,
+  isOwnSide,
+} from "../pieces/company-facts";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { percentOf } from "../pieces/qualification";
 import { noCents } from "../records/money";
 import type { Qualification } from "../records/qualification";
 import { countryOf } from "../records/third-parties";
+import { isForDwelling } from "./dwelling-words";
 import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
@@ -68,6 +75,7 @@ export function purchaseOf(
   const { receiver } = facts;
   const toManager =
     company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
+  const owner = companyOn(company, facts.date);
   const category = text(data?.expense_category) ?? facts.category ?? null;
   return {
     expense: {
@@ -76,6 +84,7 @@ export function purchaseOf(
       addressed_to_manager: toManager,
       repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
       travel_kind: travelKind(facts),
+      for_let_dwelling: owner?.letsProperty === true && isForDwelling(facts, owner.standardVat),
     },
     amount: facts.total ?? noCents,
     supplier,

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
+
+test("who lets a flat beside a shop gets the VAT of what was bought for the shop alone", async () => {
+  const desk = await openBookkeeping();
+  const deducted = async (description: string, accounting_category: string, rate = 20) => {
+    const piece = await desk.invoice({
+      numero_facture: description,
+      description,
+      accounting_category,
+      rent_details: undefined,
+      montants: {
+        ttc: 100 + rate,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 100, taux_tva: rate.toFixed(2) }],
+      },
+    });
+    const [entry] = await desk.entriesOf(piece);
+    return entry?.lines.some((line) => line.startsWith("445"));
+  };
+  // A builder's subcontractor works on other people's dwellings.
+  expect(await deducted("Carrelage", "entretien_reparation", 10)).toBe(true);
+  const lets = { regime_imposition: "IR", categorie_activite: "SCI" };
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, ...lets });
+  const bought = [
+    ["Rénovation de la plomberie", "entretien_reparation", 10, false],
+    ["Chauffe-eau de l’appartement", "petit_materiel", 20, false],
+    ["Peinture de la boutique", "entretien_reparation", 20, true],
+    ["Toiture de la maison", "entretien_reparation", 20, true],
+    ["Cloison entre la boutique et l’appartement", "entretien_reparation", 20, true],
+    ["Eau", "fournitures_non_stockables", 5.5, true],
+  ] as const;
+  for (const [words, category, rate, isBack] of bought) {
+    expect([words, await deducted(words, category, rate)]).toEqual([words, isBack]);
+  }
+  await desk.books.close();
+});
