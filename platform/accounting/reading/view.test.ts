@@ -72,7 +72,7 @@ test.each([
   expect(answer.ignored_params).toEqual([name]);
 });
 
-test("the agent hears what is owed for wages, though no notice has come yet", async () => {
+test("the agent hears what is owed for wages and as VAT, though no notice or return has come yet", async () => {
   await desk.bring("BULLETIN_PAIE", {
     periode: `${desk.year}-05-31`,
     employe: "Léo Roux",
@@ -82,8 +82,24 @@ test("the agent hears what is owed for wages, though no notice has come yet", as
     prelevement_source: 60,
     net_a_payer: 1500,
   });
+  const [vat] = await desk.books.rows<{ deducted: number }>(
+    "SELECT coalesce(sum(debit), 0) AS deducted FROM journal_entry_line WHERE account_code LIKE '4456%'",
+  );
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "F-31",
+    date_facture: `${desk.year}-05-31`,
+    accounting_category: "vente_marchandises",
+    montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Hôtel du Parc" },
+  });
   const { to_check } = await desk.books.done("view", { name: "tiers" }, { actor: "LLM" });
-  expect(to_check).toEqual([expect.stringMatching(/1\s500,00.* au 421 .*1\s240,00.* au 431 /)]);
+  const left = 200 - Number(vat?.deducted);
+  expect(to_check).toEqual([
+    expect.stringMatching(
+      new RegExp(`1\\s500,00.* au 421 .*1\\s240,00.* au 431 .*\\D${left},00\\D+ de TVA à déclarer`),
+    ),
+  ]);
 });
 
 test("the reader hears of which vehicle fuel was for, where all former tickets agree", async () => {

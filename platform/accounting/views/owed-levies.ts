@@ -3,18 +3,19 @@ import { formatAmount, toCents } from "../records/money";
 
 /** Wages, contributions and taxes are owed before their notices come: until then no third party shows them. */
 export async function remarksOnLevies(tx: Reader): Promise<string[]> {
-  const owed = await tx.all<{ account: string; label: string; amount: number }>(
-    `SELECT account_code AS account, account.label, sum(credit - debit) AS amount
+  const owed = await tx.all<{ place: string; amount: number }>(
+    `SELECT place, sum(credit - debit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      JOIN ref_account account ON account.code = account_code
-     WHERE account_code ~ '^(42|43|442|444|4455|447)' AND decision <> 'REJECTED'
+     -- Collected and deductible VAT are one debt, which no account bears before its return.
+     CROSS JOIN LATERAL (SELECT CASE WHEN account_code ~ '^445([267]|81)' THEN 'de TVA à déclarer'
+       ELSE format('au %s (%s)', account_code, account.label) END AS place) AS told
+     WHERE account_code ~ '^(42|43|442|444|445[2567]|44581|447)' AND decision <> 'REJECTED'
        AND header.id NOT IN (SELECT repeated_balances())
-     GROUP BY account_code, account.label HAVING sum(credit - debit) > 0 ORDER BY account_code`,
+     GROUP BY place HAVING sum(credit - debit) > 0 ORDER BY min(account_code)`,
   );
   if (owed.length === 0) return [];
-  const debts = owed.map(
-    ({ account, label, amount }) => `${formatAmount(toCents(amount))} au ${account} (${label})`,
-  );
+  const debts = owed.map(({ place, amount }) => `${formatAmount(toCents(amount))} ${place}`);
   return [
     `Aux salariés, aux organismes sociaux et aux impôts, la société doit ce que disent les comptes, avis reçu ou non\u00a0: ${debts.join(", ")}.`,
   ];
