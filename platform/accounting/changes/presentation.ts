@@ -7,6 +7,7 @@ import { formatAmount, toCents } from "../records/money";
 import type { Effects } from "./effects";
 import type { Action } from "./history";
 import { mutationsOf } from "./mutations";
+import { newQuestions } from "./new-questions";
 
 const domainLabels: Readonly<Record<ActivityDomain, string>> = {
   banque: "Banque",
@@ -48,7 +49,7 @@ export async function presentAction(
     },
   };
   const presentation = { ...told.presentation, ...ownPresentation(answer) };
-  return { ...answer, ...told, presentation };
+  return { ...answer, ...newQuestions(action, answer), ...told, presentation };
 }
 
 const approves = (change: RowChange) =>

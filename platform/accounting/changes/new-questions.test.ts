@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+test("the agent hears with its correction what the piece asks next, and what it may answer", async () => {
+  const id = await desk.invoice({
+    accounting_category: "abonnement_logiciel",
+    devise: "USD",
+    montants: { ttc: 22, has_taxes: false, montant_non_taxable: 22 },
+    sender: { nom: "Pixelform Inc.", country_code: "US" },
+  });
+  const [piece] = await desk.books.rows<{ file: string }>(
+    "SELECT source_file_id AS file FROM document WHERE id = $1",
+    [id],
+  );
+  const patch = { extract_json: { booking_rate: 0.92 } };
+  const told = await desk.books.done(
+    "entity_action",
+    {
+      entity: "source_file",
+      action: "PATCH",
+      params: { id: piece?.file, patch },
+      context: { reason: "Taux du débit" },
+    },
+    { actor: "LLM" },
+  );
+  expect(told.questions).toMatchObject([
+    {
+      document_id: id,
+      code: "tva_treatment_undetermined",
+      resolution_schema: { choices: [{ value: "usual" }, { value: "exempt" }] },
+    },
+  ]);
+  const usual = {
+    document_id: id,
+    code: "tva_treatment_undetermined",
+    resolution: { action: "usual" },
+  };
+  // What is left is its payment and its entry.
+  expect(await desk.done("document_action", "RESOLVE_BLOCKING", usual, "LLM")).not.toHaveProperty(
+    "questions",
+  );
+});

@@ -1,0 +1,24 @@
+import type { Answer } from "../core/tool";
+import type { Blocking } from "../records/blockings";
+import type { Action } from "./history";
+
+/** More of them, after a changed regime for instance, come by `workflow_status`. */
+const MOST = 5;
+
+/** Payments and approvals are a later step of their own. */
+const takesAnswer = ({ resolution_schema: how }: Blocking) =>
+  how !== undefined && how.layout !== "acknowledge" && how.variant !== "reconciliation_builder";
+
+/** What pieces ask since this change, for the agent: pages read their pieces again. */
+export function newQuestions(
+  { caller, blockings }: Pick<Action, "caller" | "blockings">,
+  answer: Answer,
+): Answer {
+  // A reading tells all questions of its piece.
+  if (caller.actor !== "LLM" || answer.blockings) return {};
+  const questions = blockings.added
+    .filter(({ entityType, blocking }) => entityType === "document" && takesAnswer(blocking))
+    .slice(0, MOST)
+    .map(({ entityId, blocking }) => ({ document_id: entityId, ...blocking }));
+  return questions.length > 0 ? { questions } : {};
+}
