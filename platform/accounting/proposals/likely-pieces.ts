@@ -2,7 +2,7 @@ import { forPayer, seriesFor } from "../records/closings";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents, toEuros } from "../records/money";
-import { isOfTill, isRepeated, namedIn } from "../records/settling";
+import { isOfTill, isRepeated, namedIn, tellsAnother } from "../records/settling";
 import { isRemittance, paysOutTakings } from "../records/takings";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
@@ -21,7 +21,8 @@ export function likelyPieces({ pieces: all, company, payer }: Known, movement: M
   const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(told.get("number"));
-  const named = numbered.size > 0 ? numbered : new Set(told.get("name"));
+  const byName = told.get("name")?.filter(({ number }) => !tellsAnother(movement.label, number));
+  const named = numbered.size > 0 ? numbered : new Set(byName);
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");

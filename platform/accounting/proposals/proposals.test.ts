@@ -88,6 +88,13 @@ test.each([
     "VIR SCI DES QUAIS SCI 26 02",
   ],
   [
+    "no part of a bill when the label tells another one's number",
+    { pieces: [piece("bill", { ...named, number: "F-902", open: 144 })] },
+    [],
+    false,
+    "VIR SCI DES QUAIS F-884",
+  ],
+  [
     "the wages of a month in one transfer",
     {
       pieces: ["2026-03-01", "2026-02-28", "2026-02-01"].map((date, index) =>

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { effectOf, namedBy, namedIn, sortedByFit } from "./settling";
+import { effectOf, namedBy, namedIn, sortedByFit, tellsAnother } from "./settling";
 
 test.each<[string, string | null, string | undefined, string | undefined]>([
   ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
@@ -41,4 +41,15 @@ test.each([
   ["PRLV SCI DU FAUBOURG LOYER", "SCI du Faubourg", "name"],
 ])("%s, in the books of Les Cycles du Faubourg, tells %s: %s", (text, thirdParty, told) => {
   expect(namedIn(text, "Les Cycles du Faubourg")({ thirdParty })).toBe(told);
+});
+
+test.each([
+  ["VIR OCRE F-884", "F-902", true],
+  ["VIR OCRE F-902", "F-902", false],
+  ["VIR HOTEL FA 2026 029 ET FA 2026 031", "FA-2026-031", false],
+  ["VIR HOTEL FA2026029", "FA-2026-031", true],
+  ["CB OCRE 041226", "551203", false],
+  ["VIR FACTURE 884", "F-902", false],
+])("%s tells another invoice than %s: %s", (text, number, isOther) => {
+  expect(tellsAnother(text, number)).toBe(isOther);
 });

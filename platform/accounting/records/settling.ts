@@ -158,6 +158,16 @@ export function namedIn(text: string, company = ""): (piece: Named) => NamedBy |
   };
 }
 
+/** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */
+export function tellsAnother(text: string, number: string | null | undefined): boolean {
+  const runs = plainWords(number ?? "").match(/[a-z]+|\d+/g) ?? [];
+  // Digits alone may be a day or a card.
+  if (!/^[a-z]/.test(runs[0] ?? "") || runs.join("").replace(/\D/g, "").length < 3) return false;
+  const form = runs.map((run) => (/\d/.test(run) ? `\\d{${run.length}}` : run)).join("[^a-z0-9]*");
+  const told = plainWords(text).match(new RegExp(`(?<![a-z0-9])${form}(?![a-z0-9])`, "g")) ?? [];
+  return told.length > 0 && told.every((one) => signsOf(one) !== runs.join(""));
+}
+
 const signsOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
 
 function tellingWords(thirdParty: string): readonly string[] {
