@@ -132,3 +132,18 @@ test("the agent gets the cells of a form, and the history, without what only pag
   expect(form.length).toBeLessThan(14_000);
   expect(await read("audit-history", { limit: 8 })).not.toContain('"entities":[');
 });
+
+test("the agent's plan names the returns that are due next, and counts the others", async () => {
+  const plan = await desk.books.done("workflow_status", { scope: "global" }, { actor: "LLM" });
+  const { to_file, to_file_later } = plan.presentation as {
+    to_file: { due_date: string }[];
+    to_file_later: number;
+  };
+  const [first] = await desk.books.rows<{ due_date: string }>(
+    "SELECT min(due_date) AS due_date FROM fiscal_obligation",
+  );
+  const dues = to_file.map(({ due_date }) => due_date);
+  expect(dues).toEqual(dues.toSorted());
+  expect(dues[0]).toBe(first?.due_date);
+  expect(to_file_later).toBeGreaterThan(0);
+});

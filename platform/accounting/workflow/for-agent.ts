@@ -3,6 +3,8 @@ import type { ActionPlan, WorkflowAction, WorkflowIssue } from "../records/workf
 
 /** A few cases of each kind tell a model enough, and views have the rest. */
 const mostCases = 5;
+/** The view of returns has the rest, a whole year ahead. */
+const mostReturns = 12;
 
 const lists = ["quick_actions", "soon", "later", "watch", "blocked"] as const;
 
@@ -22,7 +24,10 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
     ...actionsOf(plan).map(({ id, title }): [string, string] => [id, title]),
   ]);
   const told = (action: WorkflowAction) => toldShortly(action, titles);
-  const pending = inventory.obligations.filter(({ status }) => status === "PENDING");
+  const pending = inventory.obligations
+    .filter(({ status }) => status === "PENDING")
+    .toSorted((a, b) => (a.due_date ?? "").localeCompare(b.due_date ?? ""));
+  const later = pending.length - mostReturns;
   return {
     component,
     period_id,
@@ -30,14 +35,15 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
     plan: Object.fromEntries(
       lists.flatMap((list) => (plan[list].length > 0 ? [[list, plan[list].map(told)]] : [])),
     ) as Partial<Record<keyof ActionPlan, ReturnType<typeof told>[]>>,
-    to_file: pending.map(
-      ({ form_code, period_id: period, due_date, declaration_status_label }) => ({
+    to_file: pending
+      .slice(0, mostReturns)
+      .map(({ form_code, period_id: period, due_date, declaration_status_label }) => ({
         form_code,
         period_id: period,
         due_date,
         state: declaration_status_label,
-      }),
-    ),
+      })),
+    ...(later > 0 && { to_file_later: later }),
     prepared: inventory.declarations
       .filter(
         ({ state, form_code, period_id: period }) =>

@@ -8,6 +8,7 @@ const forPages = new Set([
   "about",
   "column_kinds",
   "resolved_blockings",
+  "sections",
   "transitions",
 ]);
 
