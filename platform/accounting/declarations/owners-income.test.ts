@@ -138,15 +138,36 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
   await books.close();
 });
 
-test("works on a let dwelling come off the rents of the year in which they were paid", async () => {
+test("works on a let dwelling come off the rents of the year in which they were paid, the fees of buying it never", async () => {
   const desk = await openBookkeeping();
   const { books, year } = desk;
   const exempt = { assujetti_tva: false, regime_tva: "FRANCHISE" };
   const taxes = { regime_imposition: "IR", categorie_activite: "SCI", ...exempt };
   await books.done("init_fiscal_config", { ...monthlyRegime, ...taxes });
-  const { txn_id } = await desk.movement("04", 800);
-  const rent = { txn_id, category: "revenus_immeubles", justification: "Relevé" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", rent);
+  const rent = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Loyer 04",
+    date_facture: `${year}-04-05`,
+    accounting_category: "revenus_immeubles",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Nadir Benali" },
+    montants: { ttc: 400, has_taxes: false, montant_non_taxable: 400, detail_ht: [] },
+  });
+  for (const on of [`${year}-04-06`, `${year}-04-08`]) {
+    const { txn_id } = await desk.movement("04", 400, undefined, on);
+    const lignes = [{ type: "TXN", txn_id, amount: 400 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: rent, lignes });
+  }
+  await desk.done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${year}-02-01`,
+    libelle: "Achat de la maison",
+    justification: "Acte",
+    lignes: [
+      { compte: "213", debit: 100_000 },
+      { compte: "6227", debit: 8000 },
+      { compte: "164", credit: 108_000 },
+    ],
+  });
   const works = await desk.invoice({
     accounting_category: "immo_agencement",
     rent_details: undefined,
@@ -182,6 +203,7 @@ test("works on a let dwelling come off the rents of the year in which they were 
   );
   // 800 of rent less the half that was paid; returns round their figures.
   expect(JSON.stringify(sections)).toMatch(/moins les charges payées","−2\s500,/);
+  expect(JSON.stringify(sections)).toMatch(/payé de plus.*Nadir Benali.*400,00/);
   await database.close();
   await books.close();
 });

@@ -15,7 +15,9 @@ import {
 } from "../records/money";
 import { monthLabel } from "../records/months";
 import { amountIn, loadCells } from "./cells";
+import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
+import { namesOf } from "./remark";
 
 const text = (text: string): Section => ({ kind: "paragraph", text });
 
@@ -41,8 +43,8 @@ export async function ownersProfit(
   periodId: string,
   form: "2058A" | "2033B",
 ): Promise<Section[]> {
-  const settings = await tx.first<{ activity: string }>(
-    `SELECT categorie_activite AS activity FROM period, settings_on(end_date) WHERE period.id = $1`,
+  const settings = await tx.first<{ activity: string; until: Day }>(
+    `SELECT categorie_activite AS activity, end_date AS until FROM period, settings_on(end_date) WHERE period.id = $1`,
     [periodId],
   );
   const activity = settings?.activity;
@@ -62,15 +64,31 @@ export async function ownersProfit(
   }
   const { sales, costs, depreciation } = await untilPaid(tx, periodId);
   const works = activity === "SCI" ? await worksPaid(tx, periodId) : noCents;
+  const deeds = activity === "SCI" ? await purchaseDeeds(tx, periodId) : noCents;
+  const beyond = settings ? await paidBeyond(tx, settings.until) : [];
+  const toGiveBack =
+    beyond.length > 0
+      ? [
+          text(
+            `Ce que des clients ont payé de plus que leurs factures y compte (${namesOf(beyond)}\u00a0: ${formatAmount(add(...beyond.map(({ amount }) => toCents(amount))))}). Retirez-en ce que vous leur rendez.`,
+          ),
+        ]
+      : [];
   const rows: readonly Row[] = [
     [`Résultat d’après les comptes ${place}`, result],
     ...(activity === "SCI"
       ? ([
           ["Amortissements, que les loyers ne déduisent pas", depreciation],
+          ["Frais d’actes de l’achat d’un immeuble, qui s’ajoutent à son prix", deeds],
           ["Travaux au registre des immobilisations, payés dans l’année", negate(works)],
         ] as const)
       : []),
-    [sales < 0 ? "Recettes pas encore encaissées" : "Recettes d’avant, encaissées depuis", sales],
+    [
+      sales < 0
+        ? "Recettes pas encore encaissées"
+        : "Recettes d’une autre année, encaissées dans celle-ci",
+      sales,
+    ],
     [costs < 0 ? "Dépenses d’avant, payées depuis" : "Dépenses pas encore payées", costs],
   ];
   const income = add(...rows.map(([, amount]) => amount));
@@ -87,13 +105,34 @@ export async function ownersProfit(
               ),
             ]
           : []),
+        ...(deeds > 0
+          ? [
+              text(
+                "Retirez du revenu les frais d’actes qui ne viennent pas de l’achat, comme ceux d’une procédure contre un locataire.",
+              ),
+            ]
+          : []),
+        ...toGiveBack,
       ]
     : [
         text(
           "Une activité libérale est imposée sur ce qu’elle a encaissé, moins ce qu’elle a payé, quelles que soient les sommes prélevées. Ce montant se reporte de la déclaration 2035 sur la déclaration de revenus complémentaire (2042 C PRO).",
         ),
         amounts("Revenu", rows, ["Recettes encaissées, moins les dépenses payées", income]),
+        ...toGiveBack,
       ];
+}
+
+/** A notary's duties and fees are no cost of letting, in a year in which land or a building was bought. */
+async function purchaseDeeds(tx: Reader, periodId: string): Promise<Cents> {
+  const deeds = await tx.first<{ paid: number | null }>(
+    `WITH line AS MATERIALIZED (SELECT * FROM form_lines($1, true))
+     SELECT sum(movement) AS paid FROM line
+     WHERE account_code LIKE '6227%'
+       AND EXISTS (SELECT FROM line WHERE account_code ~ '^21(1|3($|[^5]))' AND movement > 0)`,
+    [periodId],
+  );
+  return toCents(deeds?.paid ?? 0);
 }
 
 /** What was paid in an exercise for works that are written off in the books: bathrooms, boilers, gardens. */
