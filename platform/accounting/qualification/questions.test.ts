@@ -42,6 +42,14 @@ test.each([
     null,
   ],
   [
+    "FOURNISSEUR",
+    ["Carteo Ltd", "IE", "services_bancaires"],
+    /dit-elle «.autoliquidation.»/,
+    "exempt",
+    ["627 300", "401 -300"],
+    null,
+  ],
+  [
     "CLIENT",
     ["Galerie GmbH", "DE", "vente_marchandises"],
     /doit lui-même la TVA/,

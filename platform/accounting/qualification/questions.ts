@@ -113,6 +113,19 @@ export function vatQuestions(
       ),
     ];
   }
+  if (facts.category === "services_bancaires") {
+    // Payments are exempt, commissions on sales aren't: where their buyer owes the VAT, the bill has to say so.
+    return [
+      raise(
+        "tva_treatment_undetermined",
+        `${other.name} ne facture pas de TVA. Sa facture dit-elle «\u00a0autoliquidation\u00a0» ou «\u00a0reverse charge\u00a0»\u00a0?`,
+        choices(
+          { value: "exempt", label: "Non, ces frais sont exonérés" },
+          { value: "usual", label: "Oui, je dois moi-même sa TVA" },
+        ),
+      ),
+    ];
+  }
   const owed = add(
     ...facts.lines.map(({ net, vatRate }) => share(net, vatRate || (standardVat ?? 20))),
   );
