@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
+import { statement } from "../testing/tellings";
 
 /** Weekly closings that don't tell how they were paid: by card, and in vouchers that come later. */
 const weeks = [
@@ -79,3 +80,54 @@ test.each([
     expect(found).toEqual([left]);
   },
 );
+
+test("a bill of what the issuer of vouchers kept comes after his payouts, which filled up their closings", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const on = (day: string) => `${desk.year}-${day}`;
+  const closings: string[] = [];
+  for (const day of ["10-05", "10-06", "10-07"]) {
+    const closing = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: `Z ${day}`,
+      date_facture: on(day),
+      settlement_channel: "company_cash_530",
+      paid_in_cash: 440,
+      paid_in_vouchers: 160,
+      accounting_category: "prestation_services",
+      montants: taxed(500),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    });
+    closings.push(closing);
+  }
+  const paper = await statement(["11-09", "VIR EDENRED FRANCE", 273.76]).tell(desk);
+  const [payout] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [paper],
+  );
+  const [first, second] = closings;
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id: payout?.id,
+    items: [
+      { role: "PAYMENT", document_id: first, amount_eur: 160 },
+      { role: "PAYMENT", document_id: second, amount_eur: 113.76 },
+    ],
+    justification: "Relevé",
+  });
+  await desk.approveAll();
+  const document_id = await desk.invoice({
+    date_facture: on("11-09"),
+    accounting_category: "services_bancaires",
+    sender: { nom: "Edenred France" },
+    montants: taxed(11.5),
+  });
+  const resolution = { action: "paid" };
+  const answer = { document_id, code: "fees_withheld", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  await desk.approveAll();
+  const held = await desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line FROM journal_entry_line
+     WHERE account_code ~ '^(401|411|44566|627)' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+  );
+  expect(held.map(({ line }) => line)).toEqual(["411 192.44", "44566 2.3", "627 11.5"]);
+});

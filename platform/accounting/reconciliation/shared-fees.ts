@@ -1,16 +1,18 @@
-import type { Reader, Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
+import { forPayer } from "../records/closings";
 import { addDays, type Day, endOfMonth } from "../records/days";
-import { type Cents, toCents, toEuros, total } from "../records/money";
+import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
-import { isUsualFee } from "../records/takings";
+import { isUsualFee, meansOf, type ToldMeans, unknownPayer, usualFee } from "../records/takings";
 import { monthOf, spendFees } from "./withheld-fees";
 
 interface Payout {
   readonly label: string;
+  readonly day: Day;
   readonly amount: number;
   readonly group_id: string;
-  /** Its part of a closing, and what is left of that one. */
-  readonly item: string;
+  /** Its part of a closing, and what is left of that one; none of it yet where vouchers were kept. */
+  readonly item: string | null;
   readonly closing: string;
   readonly left: number;
   /** What was told as kept from it. */
@@ -39,8 +41,9 @@ export async function findSharedFees(
   { id, date, biller: thirdParty, open }: Bill,
 ): Promise<readonly SharedFee[]> {
   const month = monthOf(date);
+  const last = addDays(endOfMonth(month), 3);
   const found = await tx.all<Payout>(
-    `SELECT txn.label, txn.amount, recon.id AS group_id, paid.*, kept.id AS fee_id, abs(kept.amount) AS fee
+    `SELECT txn.label, value_date AS day, txn.amount, recon.id AS group_id, paid.*, kept.id AS fee_id, abs(kept.amount) AS fee
      FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
      CROSS JOIN LATERAL (
        SELECT item.id AS item, closing.id AS closing, left_to_pay AS left FROM reconciliation_item item
@@ -49,7 +52,7 @@ export async function findSharedFees(
        JOIN v_open_doc_balance balance ON balance.id = closing.id
        WHERE group_id = recon.id ORDER BY left_to_pay DESC LIMIT 1) AS paid
      LEFT JOIN reconciliation_item kept ON kept.group_id = recon.id AND kept.role = 'FEE'
-     WHERE txn.amount > 0 AND value_date BETWEEN $2 AND $3
+     WHERE txn.amount > 0 AND value_date BETWEEN $2 AND greatest($3::date, $4::date)
        -- Who takes the money for his bills keeps nothing.
        AND NOT EXISTS (
          SELECT FROM document other JOIN reconciliation_item item ON doc_id = other.id
@@ -57,12 +60,20 @@ export async function findSharedFees(
          JOIN bank_transaction taken ON taken.id = payment.txn_id AND taken.amount < 0
          WHERE other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
      ORDER BY value_date, txn.id`,
-    [id, addDays(month, 1), addDays(endOfMonth(month), 3)],
+    [id, addDays(month, 1), last, date],
   );
-  const payouts = found.filter(({ label }) => namedBy(label, { thirdParty }));
+  const named = found.filter(({ label }) => namedBy(label, { thirdParty }));
+  const [first] = named;
+  if (!first) return [];
+  const isOfVouchers = meansOf(first.label) === "vouchers";
+  // Their issuers bill each payout as it is made, or those of a month.
+  const ofDay = named.filter(({ day }) => isOfVouchers && day === date);
+  const payouts = ofDay.length > 0 ? ofDay : named.filter(({ day }) => day <= last);
   const paid = total(payouts.map(({ amount }) => amount));
-  if (paid === 0 || !isUsualFee(open, (paid + open) as Cents)) return [];
+  const most = usualFee(first.label, unknownPayer);
+  if (paid === 0 || !isUsualFee(open, (paid + open) as Cents, most)) return [];
   const shares = sharesOf(payouts, open, paid);
+  if (isOfVouchers) return awaitedVouchers(tx, shares, date);
   const used = new Map<string, number>();
   const isKept = shares.every(({ closing, left, fee, part }) => {
     if (fee !== null) return toCents(fee) >= part;
@@ -70,6 +81,32 @@ export async function findSharedFees(
     return toCents(left) >= (used.get(closing) ?? 0);
   });
   return isKept ? shares : [];
+}
+
+/** Payouts of vouchers fill up the oldest closings: what was kept seems to be still to come of later ones. */
+async function awaitedVouchers(
+  tx: Reader,
+  shares: readonly SharedFee[],
+  date: Day,
+): Promise<readonly SharedFee[]> {
+  const closings = await tx.all<{ id: string; open: number; means: ToldMeans }>(
+    `SELECT closing.id, left_to_pay AS open, closing_means(closing) AS means FROM document closing
+     JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
+     JOIN v_open_doc_balance balance ON balance.id = closing.id AND left_to_pay > 0
+     WHERE closing.nature = 'FACTURE_CLIENT' AND counts(closing) AND doc_date > $1::date - 62
+     ORDER BY doc_date, closing.id`,
+    [date],
+  );
+  const left = new Map<string, Cents>();
+  const placed = shares.flatMap((share): SharedFee[] => {
+    const openOf = ({ id, open, means }: (typeof closings)[number]) =>
+      left.get(id) ?? forPayer(share.label, { open: toCents(open), means }).open;
+    const closing = closings.find((one) => openOf(one) >= share.part);
+    if (!closing) return [];
+    left.set(closing.id, subtract(openOf(closing), share.part));
+    return [{ ...share, item: null, closing: closing.id }];
+  });
+  return placed.length === shares.length ? placed : [];
 }
 
 /** In whole cents, which add up. */
@@ -90,11 +127,15 @@ export async function payBySharedFees(
   bill: string,
   shares: readonly SharedFee[],
 ): Promise<void> {
-  for (const { group_id, item, fee_id, fee, part } of shares) {
-    if (fee_id && fee !== null) {
+  for (const { group_id, item, closing, fee_id, fee, part } of shares) {
+    const amount = toEuros(part);
+    if (item === null) {
+      await addPayment(tx, group_id, { doc_id: closing, amount });
+      await addPayment(tx, group_id, { doc_id: bill, amount, metadata: keptFee });
+    } else if (fee_id && fee !== null) {
       await spendFees(tx, bill, [{ id: fee_id, group_id, amount: fee }], part);
     } else {
-      await payByRest(tx, bill, { id: item, group_id, amount: toEuros(part) });
+      await payByRest(tx, bill, { id: item, group_id, amount });
     }
   }
 }
@@ -110,10 +151,23 @@ export async function payByRest(
   }: { readonly id: string; readonly group_id: string; readonly amount: number },
 ): Promise<void> {
   await tx.run("UPDATE reconciliation_item SET amount = amount + $2 WHERE id = $1", [id, amount]);
-  await tx.run(
-    `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
-     SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, '{"is_fee": true}'
-     FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
-    [group_id, bill, amount],
-  );
+  await addPayment(tx, group_id, { doc_id: bill, amount, metadata: keptFee });
 }
+
+const keptFee = { is_fee: true };
+
+const addPayment = (
+  tx: Transaction,
+  group_id: string,
+  {
+    doc_id,
+    amount,
+    metadata = {},
+  }: { readonly doc_id: string; readonly amount: number; readonly metadata?: object },
+) =>
+  tx.run(
+    `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount, metadata)
+     SELECT group_id, max(item_no) + 1, 'PAYMENT', $2, $3, $4
+     FROM reconciliation_item WHERE group_id = $1 GROUP BY group_id`,
+    [group_id, doc_id, amount, json(metadata)],
+  );
