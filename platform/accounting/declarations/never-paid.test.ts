@@ -223,6 +223,12 @@ const doubles: readonly Double[] = [
     [bill("Halles", 516, on("03-31"))],
   ],
   [
+    "the reminder of a bill that was put aside for its tickets",
+    "07",
+    [paid(-108, receipt("Boulonnerie", 108)), paid(-132, receipt("Boulonnerie", 132))],
+    [bill("Boulonnerie SAS", 240, on("04-12"))],
+  ],
+  [
     "a reminder with a number of its own",
     "07",
     [paid(-792, bill("Imprimeur", 792))],
