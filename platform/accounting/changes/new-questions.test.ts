@@ -46,3 +46,31 @@ test("the agent hears with its correction what the piece asks next, and what it 
     "questions",
   );
 });
+
+test("whoever reads a till's closing hears that a card statement may tell the same sales", async () => {
+  const sales = (numero_facture: string, ttc: number, more: object) => ({
+    numero_facture,
+    date_facture: `${desk.year}-06-30`,
+    accounting_category: "vente_marchandises",
+    montants: { ttc, has_taxes: true, detail_ht: [{ montant_ht: ttc / 1.2, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+    ...more,
+  });
+  const statement = await desk.bring(
+    "FACTURE_CLIENT",
+    sales("Relevé 06", 1200, { description: "Paylane, lecteur de cartes" }),
+  );
+  const closing = await desk.bring("FACTURE_CLIENT", sales("Brouillon", 60, {}));
+  const told = await desk.done(
+    "document_action",
+    "ANNOTATE",
+    {
+      document_id: closing,
+      nature: "FACTURE_CLIENT",
+      extract_json: sales("Z 06", 1800, { paid_by_card: 1200 }),
+    },
+    "LLM",
+  );
+  expect(told.questions).toMatchObject([{ document_id: statement, code: "payment_counted" }]);
+});

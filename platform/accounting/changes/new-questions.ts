@@ -14,10 +14,12 @@ export function newQuestions(
   { caller, blockings }: Pick<Action, "caller" | "blockings">,
   answer: Answer,
 ): Answer {
-  // A reading tells all questions of its piece.
-  if (caller.actor !== "LLM" || answer.blockings) return {};
+  if (caller.actor !== "LLM") return {};
+  // A reading tells all questions of its own piece; others may ask whether it is the same as they are.
+  const read = answer.blockings && answer.id;
   const questions = blockings.added
-    .filter(({ entityType, blocking }) => entityType === "document" && takesAnswer(blocking))
+    .filter(({ entityType, entityId }) => entityType === "document" && entityId !== read)
+    .filter(({ blocking }) => takesAnswer(blocking))
     .slice(0, MOST)
     .map(({ entityId, blocking }) => ({ document_id: entityId, ...blocking }));
   return questions.length > 0 ? { questions } : {};
