@@ -16,7 +16,7 @@ export interface PayablePiece {
   readonly number: string | null;
   readonly file: string | null;
   readonly category: string | null;
-  /** What a closing tells of whose sales it counts. */
+  /** What a closing tells of whose sales it counts, and a credit note of who paid it back. */
   readonly says?: string | null;
   /** And of how its customers paid. */
   readonly means?: ToldMeans | null;

@@ -18,7 +18,8 @@ const pieceColumns = columns({
   number: "document.metadata->>'invoice_number'",
   file: "file.filename",
   category: "document.metadata->>'accounting_category'",
-  says: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_says(document) END",
+  says: `CASE WHEN left_to_pay > 0 AND (is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT')
+    THEN closing_says(document) END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
   open: "abs(coalesce(left_to_pay, 0))",
   paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END",

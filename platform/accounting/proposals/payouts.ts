@@ -2,7 +2,7 @@ import { waysToCount } from "../records/closings";
 import { endOfMonth } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
+import { isNamedBy, isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -129,20 +129,26 @@ export function proposePayouts(
   );
   const against = open.filter(({ sign }) => sign < 0);
   const found = sales.flatMap((sale): readonly Proposal[] => {
+    // A platform tells by name whom it paid back.
     const refunds = against.filter(
-      (piece) => piece.party !== null && piece.party === sale.party && isBefore(piece),
+      (piece) =>
+        isBefore(piece) &&
+        (isNamedBy(movement.label, piece.says) ||
+          (piece.party !== null && piece.party === sale.party)),
     );
+    const { kept } = likely.payer;
+    const differs = (fee: number) => Math.abs(fee / sale.open - (kept ?? 0));
     const [likeliest] = [refunds, []].flatMap((taken) => {
       const back = taken.reduce((sum, one) => sum + toCents(one.open), 0);
       const cents = toCents(sale.open) - back - toCents(movement.amount);
       const fee = cents / 100;
+      const bills = against.filter((one) => !taken.includes(one));
       // Billed, it counts there already, and the bill is paid by it.
-      const bill = against.find(
-        (one) =>
-          one.open === fee &&
-          !taken.includes(one) &&
-          (named.has(one) || one.category === "services_bancaires"),
+      const bill = bills.find(
+        (one) => one.open === fee && (named.has(one) || one.category === "services_bancaires"),
       );
+      // A month's bill is for several payouts.
+      const monthly = back > 0 ? bills.find((one) => named.has(one) && one.open > fee) : undefined;
       // A platform that brings the customers keeps more, and bills it.
       const isBilled = bill !== undefined && named.has(bill);
       // A bill tells the fees of all payouts: the last one leaves just its sum of the closing.
@@ -150,9 +156,11 @@ export function proposePayouts(
       const isTold = bill !== undefined || !isLater(sale);
       // What else is kept of a till's sales goes with those of the other days.
       const isOwn = bill !== undefined || back > 0 || !isTakings || !isOfTill(sale.party);
+      // What was paid back too late for this payout comes off the next one.
+      const isOfNow = back === 0 || kept === null || differs(fee) <= differs(fee + back / 100);
       const isUsual =
         cents > 0 && isTold && isOwn && (isBilled || isUsualFee(toCents(fee), toCents(sold), most));
-      return isUsual ? [{ taken, back: back / 100, fee, bill }] : [];
+      return isUsual && isOfNow ? [{ taken, back: back / 100, fee, bill: bill ?? monthly }] : [];
     });
     if (!likeliest) return [];
     const { taken, back, fee, bill } = likeliest;
@@ -165,10 +173,10 @@ export function proposePayouts(
           `Moins ${back > 0 ? `${inEuros(back)} d’avoirs et ` : ""}${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
-          ...[sale, ...taken, ...(bill ? [bill] : [])].map(wholePieceLine),
-          ...(bill ? [] : [feeLine(fee)]),
+          ...[sale, ...taken].map(wholePieceLine),
+          bill ? { ...wholePieceLine(bill), amount: fee } : feeLine(fee),
         ],
-        isSure: bill !== undefined,
+        isSure: bill?.open === fee,
         isDoubtful: bill === undefined && !isTakings,
       },
     ];

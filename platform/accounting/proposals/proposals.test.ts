@@ -548,3 +548,43 @@ test.each([
     expect(found.some((one) => one.isSure)).toBe(isSure);
   },
 );
+
+test.each([
+  [
+    "takes the refund off that the platform told",
+    747.6,
+    ["statement 936,00", "refund 48,00", "bill 140,40"],
+  ],
+  [
+    "leaves it to the next one, which it came too late for",
+    795.6,
+    ["statement 936,00", "bill 140,40"],
+  ],
+])("a platform's payout %s", (_, amount, expected) => {
+  const pieces = [
+    piece("statement", {
+      date: "2026-11-15",
+      open: 936,
+      sign: 1,
+      party: "Clients de passage",
+      says: "relevé artisania 01-15/11/2026",
+    }),
+    piece("refund", {
+      nature: "AVOIR_CLIENT",
+      date: "2026-11-14",
+      open: 48,
+      party: "Chloé Arnaud",
+      says: "remboursement artisania 4412",
+    }),
+    piece("bill", {
+      date: "2026-11-30",
+      open: 315,
+      party: "Artisania",
+      category: "services_bancaires",
+    }),
+  ];
+  const payer = { ...unknownPayer, told: "takings" as const, billers: ["Artisania"], kept: 0.15 };
+  const payout = { ...movement, operation_date: "2026-11-19", amount, label: "VIR ARTISANIA" };
+  const [first] = suggestionsFor({ pieces, payer }, payout);
+  expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
+});

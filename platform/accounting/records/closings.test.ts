@@ -88,3 +88,28 @@ test.each([
   const ways = waysToCount({ label, amount: toCents(amount), date: "2026-10-19", payer }, closings);
   expect(ways[0]?.shares.map(({ closing }) => closing.id)).toEqual([expected]);
 });
+
+const cards = "VIR PAYELO PAYOUT 3010";
+const wallet = "Paiement reçu commande 1034";
+
+test.each<[string, string, number, Record<string, number>]>([
+  ["the rest of its cards, beside a wallet", cards, 117.6, { [cards]: 1293.6, [wallet]: 180 }],
+  ["what a wallet took in beside them", wallet, 48, { [cards]: 1440, [wallet]: 132 }],
+  [
+    "the next cards that the bank names nobody for",
+    "REMISE CB 0311",
+    900,
+    { "REMISE CB 3010": 500 },
+  ],
+])("a payout is for %s, of a month that counts more than cards", (_, label, amount, came) => {
+  const payouts = Object.entries(came).map(([label, amount]) => ({ label, amount }));
+  const closing: Closing = {
+    id: "shop",
+    date: "2026-10-31",
+    open: toCents(payouts.reduce((rest, one) => rest - one.amount, 1620)),
+    means: { card: 1440, vouchers: null, cheque: null, payouts },
+  };
+  const payout = { label, amount: toCents(amount), date: "2026-11-03", payer: unknownPayer };
+  const [way] = waysToCount(payout, [closing]);
+  expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(amount);
+});

@@ -42,14 +42,42 @@ export function forPayer<One extends Asked>(label: string, closing: One): One {
   const { open, means: told } = closing;
   if (!told) return closing;
   const means = meansOf(label);
-  const payoutsBy = (one: Means) => told.payouts.filter(({ label }) => meansOf(label) === one);
-  const cameBy = (one: Means) => total(payoutsBy(one).map(({ amount }) => amount));
+  const payouts = told.payouts.filter((one) => meansOf(one.label) === means);
+  const cameBy = (one: Means) =>
+    sumPaid(told.payouts.filter(({ label }) => meansOf(label) === one));
   const left = (one: Means) => Math.max(0, subtract(toCents(told[one] ?? 0), cameBy(one))) as Cents;
-  const others = (["card", "vouchers", "cheque"] as const).filter((one) => one !== means);
+  const others = allMeans.filter((one) => one !== means);
   // What isn't printed is what the others leave.
-  const own = told[means] === null ? subtract(open, add(...others.map(left))) : left(means);
-  const isOpen = { card: null, vouchers: null, cheque: null, payouts: payoutsBy(means) };
+  const own =
+    told[means] === null
+      ? subtract(open, add(...others.map(left)))
+      : (besideWallet(label, open, told, payouts) ?? left(means));
+  const isOpen = { card: null, vouchers: null, cheque: null, payouts };
   return { ...closing, open: Math.max(0, Math.min(open, own)) as Cents, means: isOpen };
+}
+
+const allMeans = ["card", "vouchers", "cheque"] as const satisfies readonly Means[];
+
+const sumPaid = (payouts: ToldMeans["payouts"]) => total(payouts.map(({ amount }) => amount));
+
+/**
+ * A web shop's customers pay by a wallet too, which its report tells as none of these. Of two who pay out, the one
+ * that sent more than that has the cards.
+ */
+function besideWallet(
+  label: string,
+  open: Cents,
+  told: ToldMeans,
+  payouts: ToldMeans["payouts"],
+): Cents | undefined {
+  const printed = total(allMeans.map((one) => told[one] ?? 0));
+  const otherwise = subtract(add(open, sumPaid(told.payouts)), printed);
+  const isUnnamed = signsOf(label).length === 0;
+  const own = payouts.filter((one) => isUnnamed || isNamedBy(label, one.label));
+  const byOthers = subtract(sumPaid(payouts), sumPaid(own));
+  if (otherwise <= 0 || byOthers <= 0) return undefined;
+  const sold = byOthers <= otherwise ? toCents(told[meansOf(label)] ?? 0) : otherwise;
+  return subtract(sold, sumPaid(own));
 }
 
 /** Closings of one till, one web shop or one platform. */

@@ -92,7 +92,7 @@ export const isUsualFee = (fee: Cents, sold: Cents, most = highestFee.card) =>
 /** They tell no closing from others, nor who paid. */
 const usualWords = new Set(
   `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
-  mensuelle mois semaine jour journee client clients clientele passage paiement paiements payments virement vir
+  mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement vir
   versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques bancaire
   bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
   commission commissions ref scan photo img image document pdf jpg jpeg png csv de du en et la le au janvier fevrier

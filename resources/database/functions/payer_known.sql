@@ -23,7 +23,9 @@ LANGUAGE sql STABLE AS $$
     (SELECT min(fee / (amount + fee)) FROM (
       SELECT own.amount, sum(abs(item.amount)) AS fee FROM own
       JOIN public.reconciliation_group recon ON txn_id = own.id
-      JOIN public.reconciliation_item item ON group_id = recon.id AND role = 'FEE'
+      JOIN public.reconciliation_item item ON group_id = recon.id
+      LEFT JOIN public.document piece ON piece.id = doc_id
+      WHERE role = 'FEE' OR public.bills_fees(piece)
       GROUP BY own.id, own.amount, value_date ORDER BY value_date DESC LIMIT 8) AS payout),
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
