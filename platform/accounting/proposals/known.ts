@@ -16,7 +16,10 @@ export interface PayablePiece {
   readonly number: string | null;
   readonly file: string | null;
   readonly category: string | null;
-  /** What a closing tells of whose sales it counts, and a credit note of who paid it back. */
+  /**
+   * What a closing tells of whose sales it counts, a credit note of who paid it back, and the statement of a card
+   * service of the invoice that was paid by card.
+   */
   readonly says?: string | null;
   /** And of how its customers paid. */
   readonly means?: ToldMeans | null;

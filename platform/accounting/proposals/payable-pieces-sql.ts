@@ -18,8 +18,9 @@ const pieceColumns = columns({
   number: "document.metadata->>'invoice_number'",
   file: "file.filename",
   category: "document.metadata->>'accounting_category'",
-  says: `CASE WHEN left_to_pay > 0 AND (is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT')
-    THEN closing_says(document) END`,
+  says: `CASE WHEN left_to_pay > 0 THEN
+    CASE WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
+      ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
   open: "abs(coalesce(left_to_pay, 0))",
   paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END",
@@ -67,7 +68,11 @@ export const payablePiecesSql = ({
       SELECT doc_id FROM bank_transaction txn
       JOIN reconciliation_group recon ON recon.txn_id = txn.id
       JOIN reconciliation_item item ON item.group_id = recon.id
-      WHERE txn.amount = ${amount})
+      WHERE txn.amount = ${amount}),
+    statement AS MATERIALIZED (
+      SELECT closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about FROM document
+      WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
+        AND metadata #>> '{answers,payment_counted,answer}' = 'reject')
   SELECT ${pieceColumns}
   FROM document
   JOIN balance ON balance.id = document.id

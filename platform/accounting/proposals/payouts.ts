@@ -1,6 +1,6 @@
 import { waysToCount } from "../records/closings";
 import { endOfMonth } from "../records/days";
-import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isNamedBy, isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
@@ -27,7 +27,9 @@ export function proposeClosings(
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
   const kept = billedVouchers({ movement, open, named, payer });
-  const gross = add(toCents(moved), kept?.fee ?? noCents);
+  const invoices = invoicesByCard({ movement, payable });
+  const invoiced = total(invoices.map((one) => one.open));
+  const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), invoiced);
   const ways = waysToCount(
     { amount: gross, date, label, payer, isGross: kept !== undefined },
     (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
@@ -39,7 +41,7 @@ export function proposeClosings(
   return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
-    const fee = subtract(add(...shares.map((one) => one.amount)), toCents(moved));
+    const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), toCents(moved));
     const days = shares.flatMap(({ closing }) => (closing.date ? inFewWords(closing.date) : []));
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isWhole = sold === toCents(moved);
@@ -49,16 +51,20 @@ export function proposeClosings(
     );
     return [
       {
-        label:
+        label: [
           others.length > 0 ? joined(first.party, `${shares.length} pièces`) : pieceName(first),
+          ...invoices.map(pieceName),
+        ].join(" et "),
         description: joined(
           days.toSorted().join(", "),
           inEuros(toEuros(sold)),
+          invoiced > 0 && `${inEuros(toEuros(invoiced))} de factures`,
           isWhole && "Montant exact",
           isPart && "Une partie de ce versement",
           fee > 0 && `Moins ${inEuros(toEuros(fee))} de frais${bill ? " facturés" : "\u00a0?"}`,
         ),
         lines: [
+          ...invoices.map(wholePieceLine),
           ...shares.map((one) => ({
             kind: "PIECE" as const,
             choice: one.closing.id,
@@ -76,6 +82,20 @@ export function proposeClosings(
         isDoubtful: isOthers,
       },
     ];
+  });
+}
+
+/** Invoices that the service's own statement tells among its sales, as far as this payout can hold them. */
+function invoicesByCard({ movement, payable }: Pick<LikelyPieces, "movement" | "payable">) {
+  let left = movement.amount;
+  return payable.filter(({ party, says, open, date }) => {
+    const isHeld =
+      !isOfTill(party) &&
+      isNamedBy(movement.label, says) &&
+      (date ?? "") <= (movement.operation_date ?? "") &&
+      open < left;
+    if (isHeld) left -= open;
+    return isHeld;
   });
 }
 

@@ -588,3 +588,37 @@ test.each([
   const [first] = suggestionsFor({ pieces, payer }, payout);
   expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
 });
+
+test.each([
+  [1058.4, ["invoice 600,00", "shop 458,40"]],
+  [411.6, ["shop 411,60"]],
+])(
+  "of a payout of %d €, an invoice that its service's statement tells is a part",
+  (amount, expected) => {
+    const pieces = [
+      piece("shop", {
+        date: "2026-11-30",
+        open: 1884,
+        sign: 1,
+        party: "Clients de passage",
+        says: "ventes boutique 11/2026",
+      }),
+      piece("invoice", {
+        date: "2026-11-05",
+        open: 600,
+        sign: 1,
+        party: "Concept Lila",
+        says: "payelo 11/2026 paiements par carte",
+      }),
+    ];
+    const payer = { ...unknownPayer, told: "takings" as const };
+    const payout = {
+      ...movement,
+      operation_date: "2026-11-20",
+      amount,
+      label: "VIR PAYELO PAYOUT",
+    };
+    const [first] = suggestionsFor({ pieces, payer }, payout);
+    expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
+  },
+);

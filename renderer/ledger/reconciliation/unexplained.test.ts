@@ -87,6 +87,11 @@ test.each([
   ],
   [null, 61.09, "Des frais gardés ? Ajoutez « Frais »."],
   [
+    { ...printed, card: 4220, vouchers: null, payouts: [{ label: "VIR CARTEO", amount: 4000 }] },
+    82,
+    "Des frais gardés ? Ajoutez « Frais ».",
+  ],
+  [
     null,
     574.28,
     "Titres-restaurant et chèques viendront plus tard. N’ajoutez en « Frais » que ce que le service a gardé.",
@@ -94,8 +99,10 @@ test.each([
 ])(
   "the rest of a till's closing that tells %j, %d €, is no fee as a whole",
   (means, left, expected) => {
-    const closing = piece("Z", { open: 4220, means, sign: 1, party: "Clients de passage" });
-    const payout = { label: "VIR CARTEO", amount: 4220 - left };
-    expect(tillRest({ piece: closing, left }, payout).replaceAll("\u00a0", " ")).toBe(expected);
+    const open = 4220 - (means?.payouts ?? []).reduce((sum, one) => sum + one.amount, 0);
+    const closing = piece("Z", { open, means, sign: 1, party: "Clients de passage" });
+    expect(
+      tillRest({ piece: closing, left }, { label: "VIR CARTEO" }).replaceAll("\u00a0", " "),
+    ).toBe(expected);
   },
 );

@@ -11,7 +11,6 @@ import { linesEnding, type VatPart } from "../../../platform/accounting/records/
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { monthlyPrefix } from "../../../platform/accounting/records/invoice-mentions";
 import {
-  add,
   type Cents,
   formatAmount,
   subtract,
@@ -133,25 +132,22 @@ export function partPaid(
 }
 
 /** What to think of the rest of a till's closing: vouchers and cheques come in on other days, and are no fee. */
-export function tillRest(
-  { piece, left }: PartPaid,
-  { label, amount }: Pick<Movement, "label" | "amount">,
-) {
+export function tillRest({ piece, left }: PartPaid, { label }: Pick<Movement, "label">) {
   const [open, rest] = [toCents(piece.open), toCents(left)];
   const own = forPayer(label, { open, means: piece.means }).open;
   const kept = Math.max(0, subtract(own, subtract(open, rest))) as Cents;
   const later = subtract(rest, kept);
   const fee = "Ajoutez «\u00a0Frais\u00a0».";
+  // A month's sales are paid out in several parts.
+  const sold = toCents(piece.means?.[meansOf(label)] ?? piece.open);
   if (later > 0) {
     const others = `${formatAmount(later)} payés autrement viendront plus tard.`;
     if (kept === 0) return others;
-    // A month's sales are paid out in several parts.
-    const sold = toCents(piece.means?.[meansOf(label)] ?? piece.open);
     return isUsualFee(kept, sold)
       ? `${others} ${formatAmount(kept)} de frais gardés\u00a0? ${fee}`
       : `${others} N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.`;
   }
-  return isUsualFee(rest, add(toCents(amount), rest))
+  return isUsualFee(rest, sold)
     ? `Des frais gardés\u00a0? ${fee}`
     : "Titres-restaurant et chèques viendront plus tard. N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.";
 }
