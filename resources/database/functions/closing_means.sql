@@ -1,11 +1,11 @@
--- What a till's closing tells of how its customers paid, with the payouts that came in of it.
+-- What a till's closing tells of how its customers paid, with the payouts that came in of it, and what was taken back.
 CREATE FUNCTION closing_means(piece document) RETURNS jsonb LANGUAGE sql STABLE AS $$
   SELECT jsonb_build_object(
     'card', jsonb_path_query_first(extract_json, '$.paid_by_card ? (@.type() == "number")'),
     'vouchers', jsonb_path_query_first(extract_json, '$.paid_in_vouchers ? (@.type() == "number")'),
     'cheque', jsonb_path_query_first(extract_json, '$.paid_by_cheque ? (@.type() == "number")'),
     'payouts', (
-      SELECT coalesce(jsonb_agg(jsonb_build_object('label', label, 'amount', item.amount)), '[]')
+      SELECT coalesce(jsonb_agg(jsonb_build_object('label', label, 'amount', sign(txn.amount) * item.amount)), '[]')
       FROM public.reconciliation_item item
       JOIN public.reconciliation_group recon ON recon.id = group_id
       JOIN public.bank_transaction txn ON txn.id = txn_id WHERE doc_id = piece.id))
