@@ -1,5 +1,5 @@
 import type { NeverPaid } from "./never-paid";
-import { euros, namesOf, type Remark } from "./remark";
+import { inAll, namesOf, type Remark } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 
 const kinds = {
@@ -18,9 +18,9 @@ export const nobodyPaid = "Aucun paiement n’est connu";
 export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts): Remark {
   const sums = Object.entries(kinds).flatMap(([kind, what]) => {
     const own = pieces.filter((piece) => piece.kind === kind);
-    const sum = own.reduce((all, { amount }) => all + amount, 0);
+    const sum = inAll(own.map(({ amount }) => amount));
     return own.length > 0
-      ? `${euros(sum)} ${/^[ai]/.test(what) ? "d’" : "de "}${what} (${namesOf(own)})`
+      ? `${sum} ${/^[ai]/.test(what) ? "d’" : "de "}${what} (${namesOf(own)})`
       : [];
   });
   const isKept = pieces.some(({ kind }) => kind === "fees");

@@ -1,11 +1,13 @@
 import type { Figure } from "../records/law";
-import { formatAmount, toCents } from "../records/money";
+import { formatAmount, toCents, toEuros, total } from "../records/money";
 import type { ReturnFacts } from "./return-facts";
 
 /** What a return says of itself, where there is something to say. */
 export type Remark = string | false;
 
 export const euros = (amount: number) => formatAmount(toCents(amount)).replace(",00", "");
+
+export const inAll = (amounts: readonly number[]) => euros(toEuros(total(amounts)));
 
 /** As the law is at the end of the period. */
 export const figure = ({ law, end_date }: ReturnFacts, name: Figure) => law(name, end_date);

@@ -9,7 +9,7 @@ import {
 } from "./amounts-to-tell";
 import { amountIn, type FormCell, isUnknown } from "./cells";
 import { neverPaidRemark } from "./never-paid-remark";
-import { euros, figure, namesOf, percent, type Remark, unpaidBefore } from "./remark";
+import { euros, figure, inAll, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";
 
@@ -128,10 +128,10 @@ function vatOfYear(facts: ReturnFacts): Remark {
 
 /** Many small things may stand in one line of a bill: nobody is asked about each. */
 function chargedMachines({ charged_equipment: charged }: ReturnFacts): Remark {
-  const sum = charged.reduce((all, { amount }) => all + amount, 0);
+  const sum = inAll(charged.map(({ amount }) => amount));
   return (
     charged.length > 0 &&
-    `${euros(sum)} de petit matériel sont comptés en charge (${namesOf(charged)}). Un appareil à ce prix qui sert plus d’un an est une immobilisation\u00a0: ajoutez-la à sa facture.`
+    `${sum} de petit matériel sont comptés en charge (${namesOf(charged)}). Un appareil à ce prix qui sert plus d’un an est une immobilisation\u00a0: ajoutez-la à sa facture.`
   );
 }
 

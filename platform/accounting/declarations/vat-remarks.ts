@@ -4,7 +4,7 @@ import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell"
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
-import { euros, figure, namesOf, type Remark, unpaidBefore } from "./remark";
+import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
 import { deductions } from "./vat-to-deduct";
@@ -79,14 +79,13 @@ function franchise(
 ): readonly Remark[] {
   const sales = booked.filter(({ vat }) => vat > 0);
   const purchases = booked.filter(({ vat }) => vat < 0);
-  const sum = (amounts: readonly number[]) => euros(amounts.reduce((all, one) => all + one, 0));
   return [
     sales.length > 0 &&
-      `Ventes comptabilisées sans TVA, comme en franchise\u00a0: ${sum(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${sum(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
+      `Ventes comptabilisées sans TVA, comme en franchise\u00a0: ${inAll(sales.map(({ amount }) => amount))} (${namesOf(sales)}), dont ${inAll(sales.map(({ vat }) => vat))} de TVA si leur prix la comprend. Elle manque ici\u00a0: ouvrez ces pièces pour dire ce qu’il en est.`,
     replaced.length > 0 &&
-      `Ventes à facturer de nouveau avec la TVA\u00a0: ${sum(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
+      `Ventes à facturer de nouveau avec la TVA\u00a0: ${inAll(replaced.map(({ amount }) => amount))} déjà reçus (${namesOf(replaced)}). Leur TVA manque ici\u00a0: établissez les factures qui les remplacent, puis rapprochez-en ces règlements.`,
     purchases.length > 0 &&
-      `Achats comptabilisés sans déduire de TVA, comme en franchise (${namesOf(purchases)})\u00a0: ${sum(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
+      `Achats comptabilisés sans déduire de TVA, comme en franchise (${namesOf(purchases)})\u00a0: ${inAll(purchases.map(({ vat }) => -vat))} peuvent se déduire. Ouvrez ces pièces pour le faire.`,
     left?.stockAccount !== undefined && toDeduct("la TVA de vos stocks", deductions.stock),
     left !== undefined &&
       left.equipment.length > 0 &&
@@ -188,10 +187,10 @@ function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remar
 
 /** Billed as they were paid out, sales may stand in a till's closing as well. */
 function soldTwice({ billed_payouts: billed }: ReturnFacts): Remark {
-  const sum = billed.reduce((all, { amount }) => all + amount, 0);
+  const sum = inAll(billed.map(({ amount }) => amount));
   return (
     billed.length > 0 &&
-    `Ventes facturées d’après des versements par carte ou d’une plateforme\u00a0: ${euros(sum)} (${namesOf(billed)}). Si un récapitulatif les compte aussi, leur TVA serait payée deux fois\u00a0: ouvrez ces factures pour dire ce qu’il en est.`
+    `Ventes facturées d’après des versements par carte ou d’une plateforme\u00a0: ${sum} (${namesOf(billed)}). Si un récapitulatif les compte aussi, leur TVA serait payée deux fois\u00a0: ouvrez ces factures pour dire ce qu’il en est.`
   );
 }
 
@@ -207,10 +206,10 @@ export const clientsPaidMore = "Des clients ont payé";
 
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond: beyond }: ReturnFacts): Remark {
-  const sum = beyond.reduce((all, { amount }) => all + amount, 0);
+  const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
-    `${clientsPaidMore} ${euros(sum)} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.`
+    `${clientsPaidMore} ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.`
   );
 }
 
