@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { RowChange } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import type { Caller } from "../core/tool";
-import { findSeller, untaxedMention } from "../pieces/seller";
+import { findSeller, whyUntaxed } from "../pieces/seller";
 import { accountsIn, inGroups } from "../records/check-digits";
 import { formatDay } from "../records/days";
 import { REPLACES } from "../records/invoice-mentions";
@@ -98,7 +98,7 @@ async function readSeller(tx: Reader): Promise<Seller> {
   const place = [postal_code, city].filter(Boolean).join(" ");
   // Until somebody tells, invoices charge it.
   const taxes =
-    is_taxed === false ? `non facturée, «\u00a0${untaxedMention(seller)}\u00a0»` : "facturée";
+    is_taxed === false ? `non facturée, «\u00a0${whyUntaxed(seller)}\u00a0»` : "facturée";
   return {
     nom: name,
     "forme juridique": legal_form || null,

@@ -1,5 +1,5 @@
 import { Refusal } from "../core/refusal";
-import { type Seller, untaxedMention } from "../pieces/seller";
+import { type Seller, whyUntaxed } from "../pieces/seller";
 import type { Day } from "../records/days";
 import { type InvoiceLine, totalsOf } from "../records/invoice-lines";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
@@ -77,13 +77,13 @@ export function exemptionOf(
   { goods, subcontracted, isRent }: Sold,
 ): Exemption {
   if (isRent) return { category: "E", reason: "Exonération de TVA, article 261 D du CGI" };
-  if (!seller.charges_vat) return { category: "E", reason: untaxedMention(seller) };
+  if (!seller.charges_vat) return { category: "E", reason: whyUntaxed(seller) };
   const buyer = { country: country_code, vatNumber: undefined };
   if (subcontracted && chargesFrenchVat(buyer)) {
     return { category: "AE", reason: "Autoliquidation, article 283-2 nonies du CGI" };
   }
   if (goods === undefined || chargesFrenchVat(buyer)) {
-    return { category: "E", reason: seller.is_exempt ? untaxedMention(seller) : untoldExemption };
+    return { category: "E", reason: seller.is_exempt ? whyUntaxed(seller) : untoldExemption };
   }
   if (isInUnion(buyer)) {
     return goods

@@ -22,7 +22,7 @@ export interface Seller {
 }
 
 /** Why no VAT stands on its invoices. */
-export const untaxedMention = ({ is_exempt }: Pick<Seller, "is_exempt">) =>
+export const whyUntaxed = ({ is_exempt }: Pick<Seller, "is_exempt">) =>
   is_exempt
     ? "Exonération de TVA, article 261-4 du CGI"
     : "TVA non applicable, article 293 B du CGI";
