@@ -3,7 +3,7 @@ import type { Reader, Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { besides } from "../periods/calendar";
 import { calendarRules, loadSettings } from "../periods/settings";
-import type { Day } from "../records/days";
+import { type Day, later } from "../records/days";
 import { depreciationPlan } from "../records/depreciation";
 import { type ExerciseRules, exerciseHolding, holds, type Span } from "../records/exercise";
 import type { DepreciationMethod } from "../records/fixed-assets";
@@ -123,11 +123,10 @@ export async function planDepreciation(tx: Transaction, asset: Asset): Promise<v
   const losesValue = new RegExp(writtenOffAccounts).test(asset.account_code);
   // What founders had before lost its value to themselves.
   const company = await tx.first<{ day: Day | null }>("SELECT creation_date AS day FROM company");
-  const first = company?.day;
   const terms = {
     method: asset.depreciation_method,
     base,
-    acquired: first && asset.acquisition_date < first ? first : asset.acquisition_date,
+    acquired: later(asset.acquisition_date, company?.day ?? ""),
     months: asset.useful_life_months,
     disposed: asset.disposal_date ?? undefined,
   };

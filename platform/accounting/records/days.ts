@@ -90,6 +90,8 @@ export function daysBetween(from: Day, to: Day): number {
   return (utc(to).getTime() - utc(from).getTime()) / 86_400_000;
 }
 
+export const later = (one: Day, other: Day): Day => (one > other ? one : other);
+
 /** Both days included, each month of 30 days. */
 export function accountingDays(start: Day, end: Day): number {
   const count = (day: Day) => {

@@ -9,7 +9,7 @@ import type { PeriodRecord } from "../periods/load";
 import { equipmentText } from "../periods/missing-work";
 import { allowsClosing } from "../periods/status";
 import { isBefore, type YearEndStep } from "../periods/year-end";
-import type { Day } from "../records/days";
+import { type Day, later } from "../records/days";
 import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
 import {
@@ -31,7 +31,6 @@ import {
   accountExample,
   bankGaps,
   gapExample,
-  later,
   oddBalances,
   unbookedEquipment,
   unfollowedEquipment,

@@ -1,7 +1,7 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import { writeOffAccount } from "../entries/asset-exits";
 import type { PeriodRecord } from "../periods/load";
-import { type Day, formatDay } from "../records/days";
+import { type Day, formatDay, later } from "../records/days";
 import { holds } from "../records/exercise";
 import { groupBy } from "../records/group";
 import {
@@ -206,8 +206,6 @@ function registerGap(
   }
   return undefined;
 }
-
-export const later = (one: Day, other: Day): Day => (one > other ? one : other);
 
 /** Recorded without a paper, and in no account: mostly what the owner had before. */
 export const unbookedEquipment = (

@@ -29,13 +29,7 @@ export function DepreciationPreview(props: { readonly values: Fields }) {
       closingDay: row?.closing_day ?? 31,
       creationDate: row?.creation_date ?? undefined,
     };
-    const { date } = terms();
-    const first = row?.creation_date ?? "";
-    return depreciationRows(
-      { ...terms(), date: date && date < first ? first : date },
-      rules,
-      view(),
-    );
+    return depreciationRows(terms(), rules, view());
   });
   const missing = () => missingTerms(terms());
   const title = () => {

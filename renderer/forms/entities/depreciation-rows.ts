@@ -1,4 +1,4 @@
-import { addMonths, endOfMonth, isDay } from "../../../platform/accounting/records/days";
+import { addMonths, endOfMonth, isDay, later } from "../../../platform/accounting/records/days";
 import { depreciationPlan } from "../../../platform/accounting/records/depreciation";
 import { type ExerciseRules, exerciseHolding } from "../../../platform/accounting/records/exercise";
 import { type Cents, subtract, toCents, toEuros } from "../../../platform/accounting/records/money";
@@ -47,9 +47,11 @@ export function depreciationRows(
   rules: ExerciseRules,
   by: "year" | "month",
 ): readonly DepreciationRow[] {
-  const { method, months, date: acquired, disposed } = terms;
+  const { method, months, date, disposed } = terms;
   const base = subtract(toCents(terms.amount), toCents(terms.residual));
   if (missingTerms(terms).length > 0 || base <= 0) return [];
+  // What founders had before loses nothing until the company is there.
+  const acquired = later(date, rules.creationDate ?? "");
   const plan = depreciationPlan({ method, base, acquired, months, disposed }, (day) =>
     exerciseHolding(day, rules),
   );
