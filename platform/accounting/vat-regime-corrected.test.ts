@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { WorkflowPresentation } from "./records/workflow";
 import { monthlyRegime } from "./testing/books";
 import { balancesOf } from "./testing/books-lines";
 import { type Detours, openDetours } from "./testing/detours";
@@ -127,6 +128,15 @@ async function answerAll(code: string, action: string, side: "FOURNISSEUR|FRAIS"
   return document_ids.length;
 }
 
+/** How many of which kind the plan names. */
+async function planned(code: string) {
+  const { presentation } = await ways.desk.books.done("workflow_status", { read_only: true });
+  const { quick_actions, soon, later, watch } = (presentation as WorkflowPresentation).action_plan;
+  return [...quick_actions, ...soon, ...later, ...watch].flatMap(({ answers, summary }) =>
+    answers?.code === code ? summary.split(" ", 2).join(" ") : [],
+  );
+}
+
 /** Without what was remembered of answers that a franchise needs none of. */
 const balances = async () =>
   (await balancesOf(ways.desk.books)).filter((line) => !line.startsWith("remembered"));
@@ -141,6 +151,7 @@ test.each([
     const expected = await balances();
     await keepBooks(wrong);
     await setRegime(right);
+    expect(await planned(code)).toEqual(["11 achats", "1 vente"]);
     expect(await answerAll(code, purchases, "FOURNISSEUR|FRAIS")).toBe(11);
     expect(await answerAll(code, sales, "CLIENT")).toBe(1);
     // A vehicle is told apart only where VAT comes back, and depreciation follows the new price.

@@ -157,7 +157,8 @@ function taxedInFranchise(
         `${told} ${formatAmount(abs(deducted))} de TVA, que vous ne récupérez pas en franchise. La compter dans la dépense\u00a0?`,
         {
           about,
-          details: { context: { vat: toEuros(negate(deducted)) } },
+          // Below zero it is of a purchase, also where a credit note gave it back.
+          details: { context: { vat: toEuros(negate(abs(deducted))) } },
           ...choices({ value: "untax", label: "La compter dans la dépense" }),
         },
       ),
