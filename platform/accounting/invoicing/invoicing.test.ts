@@ -375,6 +375,12 @@ test.each([
   },
 );
 
+test("numbers that only begin with their year begin anew with the next one", async () => {
+  const next = String(Number(keeper.year) + 1);
+  const anew = { ...order, issue_date: `${next}-01-01`, numbering_prefix: keeper.year };
+  expect(await write("CREATE", anew)).toMatchObject({ invoice_number: `${next}-0001` });
+});
+
 test("a final invoice turns its deposit into turnover, and what was booked is never rewritten", async () => {
   const { call, done, year } = keeper;
   const lamp = { description: "Lampe", unit_price: 1000 };

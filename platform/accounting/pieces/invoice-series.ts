@@ -20,9 +20,12 @@ export function invoiceNumber({ prefix, year, number }: Sequence): string {
   return [prefix, year, String(number).padStart(4, "0")].filter(Boolean).join("-");
 }
 
-/** "F2026-" of somebody who has an F2026-031 already: the year follows by itself, also where nothing stands before it. */
+/**
+ * "F2026-" of somebody who has an F2026-031 already: the year follows by itself. One alone, also that of an invoice
+ * which is made anew, begins numbers that have nothing before it.
+ */
 function beginningOf(prefix: string, year: string): string {
-  return prefix.replace(/[_-]+$/, "").replace(new RegExp(`[_-]*${year}$`), "");
+  return prefix.replace(/[_-]+$/, "").replace(new RegExp(`^20\\d\\d$|[_-]*${year}$`), "");
 }
 
 /** The next number of the series that a day belongs to. */

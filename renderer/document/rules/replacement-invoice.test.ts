@@ -21,6 +21,16 @@ test("an invoice made anew sells each line as before, and stays paid", () => {
   });
 });
 
+test("it goes on with the former one's numbers, also where these only begin with their year", () => {
+  const prefixAfter = (sequence: object) => {
+    const source_file = { extract_json: { facture: { sequence } } };
+    return replacementInvoice({ document: {}, source_file } as unknown as DocumentDetail)
+      .numbering_prefix;
+  };
+  expect(prefixAfter({ prefix: "WEB", year: "2026", number: 3 })).toBe("WEB");
+  expect(prefixAfter({ prefix: "", year: "2026", number: 3 })).toBe("2026");
+});
+
 test("one that was written in franchise leaves the rate to the company's usual one", () => {
   const rateAfter = (sender: object) => {
     const extract_json = { sender, facture: { lignes: [{ description: "Pose", tva: 0 }] } };

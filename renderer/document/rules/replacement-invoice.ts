@@ -32,6 +32,7 @@ export function replacementInvoice({
   const { client, lignes, metadata, sequence } = recordOf(facture);
   const buyer = recordOf(client ?? receiver);
   const address = recordOf(buyer.address);
+  const { prefix, year } = recordOf(sequence);
   const replaces = `${REPLACES} ${numero_facture}`;
   return {
     buyer_name: buyer.nom,
@@ -45,7 +46,7 @@ export function replacementInvoice({
     accounting_category,
     is_deposit: document.nature === "ACOMPTE_CLIENT",
     is_paid: recordOf(facture).is_paid,
-    numbering_prefix: recordOf(sequence).prefix,
+    numbering_prefix: prefix || year,
     notes: [replaces, recordOf(metadata).notes].filter(Boolean).join("\n"),
     lines: (facture ? listOf(lignes).map(recordOf) : readLines(read)).map(
       ({ description, quantite, prix_unitaire, tva, accounting_category }) => ({
