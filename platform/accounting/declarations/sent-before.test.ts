@@ -133,3 +133,21 @@ test("a sale approved since asks for a correction, which settles the difference"
   expect(effects).not.toHaveProperty("returns_to_correct");
   expect((await sell("08-14", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
 });
+
+test("the agent hears which entries make the return that was sent right again", async () => {
+  await sell("11-10", 8000);
+  const declaration_id = await prepare("12");
+  await buy("11-12", 1000);
+  const submitted_at = `${Number(desk.year) + 1}-01-12`;
+  const { awaiting_approval } = await desk.done(
+    "fiscal_action",
+    "SUBMIT",
+    { declaration_id, submitted_at },
+    "LLM",
+  );
+  expect((await stored(declaration_id))?.state).toBe("NEEDS_REVISION");
+  for (const header_id of awaiting_approval as string[]) {
+    await desk.done("accounting_action", "APPROVE_ENTRY", { header_id });
+  }
+  expect((await stored(declaration_id))?.state).toBe("SUBMITTED");
+});

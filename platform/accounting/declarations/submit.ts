@@ -64,11 +64,12 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   const settled = isOfVat ? await settle(tx, declaration, since) : true;
   const deferred = await deferDeductions(tx, since);
   await lookAgainAtNext(tx, declaration);
-  if (call.caller.actor === "USER") {
-    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
-  }
+  const isUser = call.caller.actor === "USER";
+  if (isUser) await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
   return {
     message: notedAs(declaration, deferred.length > 0),
+    // Until then the return that was sent looks wrong.
+    ...(!isUser && deferred.length > 0 && { awaiting_approval: deferred }),
     to_check: settled
       ? []
       : [
