@@ -97,7 +97,7 @@ test("the agent hears what is owed for wages and as VAT, though no notice or ret
   const left = 200 - Number(vat?.deducted);
   expect(to_check).toEqual([
     expect.stringMatching(
-      new RegExp(`1\\s500,00.* au 421 .*1\\s240,00.* au 431 .*\\D${left},00\\D+ de TVA à déclarer`),
+      new RegExp(`1\\s500,00.* au 421 .*1\\s240,00.* au 431 .*\\D${left},00\\D+ de TVA`),
     ),
   ]);
 });

@@ -7,8 +7,8 @@ export async function remarksOnLevies(tx: Reader): Promise<string[]> {
     `SELECT place, sum(credit - debit) AS amount
      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
      JOIN ref_account account ON account.code = account_code
-     -- Collected and deductible VAT are one debt, which no account bears before its return.
-     CROSS JOIN LATERAL (SELECT CASE WHEN account_code ~ '^445([267]|81)' THEN 'de TVA à déclarer'
+     -- No account bears all of the VAT before its return is filed, though it may be paid by then.
+     CROSS JOIN LATERAL (SELECT CASE WHEN account_code ~ '^445' THEN 'de TVA, déclarée ou non'
        ELSE format('au %s (%s)', account_code, account.label) END AS place) AS told
      WHERE account_code ~ '^(42|43|442|444|445[2567]|44581|447)' AND decision <> 'REJECTED'
        AND header.id NOT IN (SELECT repeated_balances())
