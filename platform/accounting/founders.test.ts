@@ -72,16 +72,16 @@ test("a sole trader puts it in as his own", async () => {
   expect(await written()).toMatchObject([{ lines: ["2183 720", "108 -720"] }]);
 });
 
+const planned = async () => {
+  const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
+  const { quick_actions, soon, later, blocked } = (answer.presentation as WorkflowPresentation)
+    .action_plan;
+  return [...quick_actions, ...soon, ...later, ...blocked];
+};
+
 test("who said nothing of it is asked at the year's end", async () => {
   await record("CREATE", computer);
-  const asked = async () => {
-    const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
-    const { action_plan } = answer.presentation as WorkflowPresentation;
-    const { quick_actions, soon, later, blocked } = action_plan;
-    return [...quick_actions, ...soon, ...later, ...blocked].find(({ title }) =>
-      title.includes("apporté"),
-    );
-  };
+  const asked = async () => (await planned()).find(({ title }) => title.includes("apporté"));
   await desk.done("od_manual_action", "CREATE", (await asked())?.entry ?? {});
   expect(await written()).toMatchObject([{ day: firstDay, lines: ["2183 720", "455 -720"] }]);
   expect(await asked()).toBeUndefined();
@@ -129,4 +129,31 @@ test("what was bought for the company keeps its VAT, and what bears none isn't a
   expect(
     await codes(await receipt({ ...supplies, numero_ticket: "T-2", montants: untaxed })),
   ).not.toContain("bought_before");
+});
+
+test.each([
+  ["for himself", { expense_category: "petit_materiel" }, "own", ["455 -900", "6063 900"]],
+  [
+    "for the company",
+    { expense_category: "petit_materiel" },
+    "company",
+    ["44566 150", "455 -900", "6063 750"],
+  ],
+])(
+  "a company that isn't there yet has no card: what its founder bought %s is owed to him",
+  async (_, more, action, owed) => {
+    const id = await receipt({ ...more, settlement_channel: "bank" });
+    await answer(id, { action });
+    expect(await balances()).toEqual(owed);
+    expect(await codes(id)).not.toContain("no_match");
+  },
+);
+
+test("what was bought before the first day is asked about before the first month's VAT is declared", async () => {
+  await receipt({});
+  const question = (await planned()).find(({ subject_key }) => subject_key === "pieces.qualify");
+  expect(question).toMatchObject({
+    severity: "blocking",
+    business_scope: { label: `TVA octobre ${lastYear}` },
+  });
 });

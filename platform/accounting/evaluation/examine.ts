@@ -144,7 +144,7 @@ export async function examine(
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
     () => creditedDepositQuestions(tx, found),
     () => bookingQuestions(tx, found, chargesVat, context),
-    () => paymentQuestions(tx, found),
+    () => paymentQuestions(tx, found, context.founding),
   ];
   for (const step of steps) {
     const open = unanswered(await step(), piece);
@@ -201,10 +201,14 @@ async function bookingQuestions(
 }
 
 /** How it was paid; of a statement, what its movements were for. */
-async function paymentQuestions(tx: Transaction, piece: Piece): Promise<readonly Raised[]> {
+async function paymentQuestions(
+  tx: Transaction,
+  piece: Piece,
+  founding: Day | undefined,
+): Promise<readonly Raised[]> {
   const { id, nature, facts } = piece;
   // Also of a statement, which may have been taken for a receipt.
-  await settleOutsideBank(tx, piece);
+  await settleOutsideBank(tx, piece, founding);
   if (facts.kind === "statement") {
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [

@@ -1,6 +1,7 @@
 import type { Transaction } from "../core/database";
 import type { Facts, Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
+import type { Day } from "../records/days";
 import { abs, add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 
 /** Settlements without a movement on the company's accounts. */
@@ -20,9 +21,10 @@ interface Settled {
  * What a piece says of its payment outside of the bank. Other payments take its place, but for the cash of a till,
  * which takes cards too: of 6,240 with 4,560 by card, 1,680 stay in cash.
  */
-function saidOutside(facts: Facts, told: readonly Settled[]) {
-  const said = facts.kind === "invoice" ? facts.settlementChannel : "unknown";
-  if (facts.kind !== "invoice" || said === "bank" || said === "unknown") return undefined;
+function saidOutside(facts: Facts, told: readonly Settled[], founding: Day | undefined) {
+  if (facts.kind !== "invoice") return undefined;
+  const said = isFromBefore(facts, founding) ? "manager_personal_455" : facts.settlementChannel;
+  if (said === "bank" || said === "unknown") return undefined;
   const due = abs(amountDue(facts));
   const isTaking = facts.side === "sale" && said === "company_cash_530";
   if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };
@@ -32,11 +34,21 @@ function saidOutside(facts: Facts, told: readonly Settled[]) {
   return { ...channels[said], amount };
 }
 
+/** A receipt is for what is paid, and a company that isn't there yet has no bank: its founder paid. */
+function isFromBefore(facts: Facts, founding: Day | undefined): boolean {
+  if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
+  return !!founding && !!facts.date && facts.date < founding;
+}
+
 /**
  * An invoice that says how it was paid, in cash or by the manager, is settled by that. Once only: a settlement
  * that someone cancelled does not come back.
  */
-export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<void> {
+export async function settleOutsideBank(
+  tx: Transaction,
+  piece: Piece,
+  founding: Day | undefined,
+): Promise<void> {
   const settlements = await tx.all<Settled>(
     `SELECT recon.id, recon.metadata->>'mode' AS mode,
        coalesce((recon.metadata->>'automatic')::boolean, false) AS automatic, payment.amount
@@ -47,6 +59,7 @@ export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<
   const channel = saidOutside(
     piece.facts,
     settlements.filter(({ automatic }) => !automatic),
+    founding,
   );
   const amount = toEuros(channel?.amount ?? noCents);
   for (const { id, mode, automatic } of settlements) {
@@ -80,7 +93,9 @@ export async function settleOutsideBank(tx: Transaction, piece: Piece): Promise<
     metadata: {
       mode: channel.mode,
       automatic: true,
-      justification: "Mode de règlement indiqué sur la pièce",
+      justification: isFromBefore(piece.facts, founding)
+        ? "Achat d’avant la création"
+        : "Mode de règlement indiqué sur la pièce",
     },
   });
   await tx.insert("reconciliation_item", {

@@ -12,7 +12,11 @@ import { unexplainedCash } from "./unexplained-cash";
  */
 export const missingWork = `
   SELECT 'piece' AS kind, document.id, document.id AS document_id,
-    coalesce(span.first_day, doc_date) AS first_day, coalesce(span.last_day, doc_date) AS last_day,
+    coalesce(span.first_day, doc_date) AS first_day,
+    -- What the founder bought before the company is there counts on its first day.
+    coalesce(span.last_day, CASE
+      WHEN doc_date BETWEEN (SELECT founding_day() - interval '1 year') AND (SELECT founding_day())
+      THEN (SELECT founding_day()) ELSE doc_date END) AS last_day,
     nature NOT IN ('BULLETIN_PAIE', 'AVIS_FISCAL', 'OPENING_BALANCES') AS concerns_vat
   FROM document LEFT JOIN LATERAL (
     SELECT min(value_date) AS first_day, max(value_date) AS last_day

@@ -52,10 +52,7 @@ const isOnPaper = (receiver: Party, company: CompanyFacts) =>
   isOwnSide(receiver, company) && !receiver.registrationNumber && !receiver.vatNumber;
 
 /** What a founder bought for himself comes from him without VAT, for what it is worth by then. */
-export function broughtAlong(
-  { lines, total = noCents, settlementChannel }: InvoiceFacts,
-  worth: Cents = total,
-): Data {
+export function broughtAlong({ lines, total = noCents }: InvoiceFacts, worth: Cents = total): Data {
   let [reached, taken] = [noCents, noCents];
   const parts = lines.map((line) => {
     reached = add(reached, line.net, line.vat);
@@ -74,6 +71,6 @@ export function broughtAlong(
     lignes_economiques: parts.map(lineData),
     devise: "EUR",
     reverse_charge: false,
-    ...(settlementChannel === "unknown" && { settlement_channel: "manager_personal_455" }),
+    settlement_channel: "manager_personal_455",
   };
 }

@@ -134,12 +134,13 @@ function findHomes(periods: readonly PeriodRecord[]) {
     ...periods.filter(({ type }) => type === "TVA"),
     ...periods.filter(({ type }) => type === "EXERCICE"),
   ];
-  return ({ first_day, concerns_vat }: Matter): PeriodRecord | undefined =>
-    first_day === null
-      ? undefined
-      : places.find(
-          (place) => isOn(place, first_day) && (concerns_vat || place.type === "EXERCICE"),
-        );
+  return ({ first_day, last_day, concerns_vat }: Matter): PeriodRecord | undefined => {
+    const placeOf = (day: Day | null) =>
+      places.find(
+        (place) => day && isOn(place, day) && (concerns_vat || place.type === "EXERCICE"),
+      );
+    return placeOf(first_day) ?? placeOf(last_day);
+  };
 }
 
 function isKeptElsewhere({ first_day }: Matter, { periods }: WorkFacts): boolean {
