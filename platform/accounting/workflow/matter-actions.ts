@@ -97,7 +97,7 @@ const actions = {
     one: "point de la caisse reste à expliquer",
     several: "points de la caisse restent à expliquer",
     impact:
-      "La TVA des ventes payées en espèces manquerait. Rapprochez-les de la caisse\u00a0; ce que vous y avez mis ou pris se saisit parmi les opérations diverses.",
+      "La TVA des ventes payées en espèces manquerait. Rapprochez-les de la caisse\u00a0; ce que vous y avez mis ou pris se saisit parmi les opérations diverses. Pour celles que la banque va recevoir, choisissez «\u00a0Banque de la société\u00a0» comme canal de règlement.",
   },
   "sales.untaxed": {
     family: "workflow.resolve_documents",
