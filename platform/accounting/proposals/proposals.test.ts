@@ -351,12 +351,13 @@ test("card takings are a part of a day's till: of the day that the bank names, e
 });
 
 test("an open till closing is proposed to whoever pays out takings, and beside the question to anybody else", () => {
-  const pieces = [
-    piece("december", { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage" }),
-  ];
-  const proposed = (payer: Partial<Payer>, label = "VIR SEPA CARTEO 0712") => {
+  const proposed = (payer: Partial<Payer>, label = "VIR SEPA CARTEO 0712", says = "z 12") => {
     const payout = { ...movement, amount: 1084.6, label };
-    const known = { pieces, payer: { ...unknownPayer, ...payer } };
+    const closing = { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage", says };
+    const known = {
+      pieces: [piece("december", closing)],
+      payer: { ...unknownPayer, ...payer },
+    };
     const found = suggestionsFor(known, payout);
     return [choicesOf(found), choicesOf(closingsOffered(known, payout))];
   };
@@ -364,6 +365,10 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
   expect(proposed({})).toEqual([[], ["december"]]);
   // Known by name alone, it may pay out a web shop.
   expect(proposed({}, "VIR PAYPAL EUROPE")).toEqual([[], ["december"]]);
+  expect(proposed({}, "VIR PAYPAL EUROPE", "paypal, ventes de mars")).toEqual([
+    ["december"],
+    "above",
+  ]);
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
 });
 

@@ -1,4 +1,4 @@
-import { isKnownToPayOut } from "../records/takings";
+import { isKnownToPayOut, isNamedBy } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
@@ -34,10 +34,17 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   );
   const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
   const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
+  /** "VIR SUMUP PAYMENTS" for "SumUp, ventes de mars". */
+  const isNamed = ({ lines }: Proposal) =>
+    payable.some(
+      ({ id, says }) =>
+        lines.some(({ choice }) => choice === id) && isNamedBy(movement.label, says),
+    );
   const counting = (isTakings ? proposeClosings(likely, ofDay) : [])
     // A service that is new here may pay out another shop's sales than the till's, unless they come to its amount.
     .filter(
-      ({ isSure, lines }) => isKnownPayer || isSure || lines.some(({ kind }) => kind === "FEE"),
+      (one) =>
+        isKnownPayer || isNamed(one) || one.isSure || one.lines.some(({ kind }) => kind === "FEE"),
     )
     .filter(({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)));
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
