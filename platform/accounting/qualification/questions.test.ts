@@ -327,12 +327,13 @@ test("the VAT of a foreign subscription is asked about once, until something abo
 });
 
 test("what a web shop sent abroad beside its taxed sales is told once as exported", async () => {
-  const report = (month: string) =>
+  const report = (month: string, description = "Ventes du site") =>
     desk.bring("FACTURE_CLIENT", {
       numero_facture: `W-${month}`,
       date_facture: `${desk.year}-${month}-28`,
       sender: us,
-      receiver: { nom: "Clients du site" },
+      receiver: { nom: "Clients de passage" },
+      description,
       accounting_category: "vente_marchandises",
       montants: {
         ttc: 1550,
@@ -359,4 +360,6 @@ test("what a web shop sent abroad beside its taxed sales is told once as exporte
       { box: "E1_BASE_HT", amount: 350 },
     ]);
   }
+  // The till beside it sends nothing abroad.
+  expect(await asked(await report("12", "Clôture de caisse"))).toContain("pourboires");
 });

@@ -4,7 +4,9 @@ import { withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { seriesFor } from "../records/closings";
 import { add, formatAmount } from "../records/money";
+import { unknownPayer } from "../records/takings";
 import { exported, withOperation } from "./known-treatment";
 
 /** Owed to the staff, in no box of a return. */
@@ -56,24 +58,35 @@ export async function tipsQuestions(
   ];
 }
 
-/** A web shop sends parcels abroad each month: who has told so of its last report isn't asked again. */
+/**
+ * A web shop sends parcels abroad each month: who has told so of its last report isn't asked again. The till beside it
+ * has the same customers, and tips.
+ */
 export async function exportAsBefore(
   tx: Transaction,
   { id, facts, read, data, thirdPartyId, answers }: Piece,
 ): Promise<boolean> {
   if (facts.kind !== "invoice" || answers.untaxed_takings) return false;
   if (untaxedLines(facts).length === 0) return false;
-  const last = await tx.first<{ answer: string }>(
-    `SELECT ${answerSql("document", "untaxed_takings")} AS answer FROM document
-     WHERE third_party_id = $1 AND id <> $2 AND ${answerSql("document", "untaxed_takings")} IS NOT NULL
-       AND counts(document)
-     ORDER BY doc_date DESC, created_at DESC LIMIT 1`,
+  const told = await tx.all<{ answer: string; says: string; own: string }>(
+    `SELECT ${answerSql("document", "untaxed_takings")} AS answer, closing_says(document) AS says,
+       closing_says(mine) AS own
+     FROM document JOIN document mine ON mine.id = $2
+     WHERE document.third_party_id = $1 AND document.id <> mine.id
+       AND ${answerSql("document", "untaxed_takings")} IS NOT NULL AND counts(document)
+     ORDER BY document.doc_date DESC, document.created_at DESC`,
     [thirdPartyId, id],
+  );
+  const last = told.find(
+    ({ says, own }) => seriesFor("", unknownPayer, [{ says }, { says: own }]).length === 1,
   );
   if (last?.answer !== "export") return false;
   const about = subjectOf("untaxed_takings", read);
-  const told = withOperation(data, exported);
-  await remember(tx, id, "untaxed_takings", { answer: "export", about, data: told });
+  await remember(tx, id, "untaxed_takings", {
+    answer: "export",
+    about,
+    data: withOperation(data, exported),
+  });
   return true;
 }
 
