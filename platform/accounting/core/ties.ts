@@ -1,3 +1,4 @@
+import { isEnded } from "../records/stages";
 import { changedColumns, type Row, type RowChange, rowOf } from "./recorded";
 
 /** What ties pieces to changed rows: values of those rows, and the pieces that "$" finds by them. */
@@ -12,6 +13,10 @@ export type TiesOf = (changed: Changed) => readonly Tie[];
 /** In SQL: pieces that nobody has approved yet, and that follow whatever changes. */
 export const inWork =
   "document.stage IN ('extracted', 'validated', 'qualified', 'reconciled', 'posted')";
+
+/** Of a piece: it counts no more, or again. */
+export const endsOrReturns = (change: RowChange): boolean =>
+  change.op === "update" && isEnded(change.before.stage) !== isEnded(change.after.stage);
 
 /** Changed rows, as the rules look for theirs among them. */
 export class Changed {

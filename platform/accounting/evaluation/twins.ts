@@ -1,8 +1,8 @@
 import { unbilledAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
-import type { Row, RowChange } from "../core/recorded";
+import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
-import { inWork, type TiesOf } from "../core/ties";
+import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
@@ -11,7 +11,6 @@ import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { namedBy } from "../records/settling";
-import { isEnded } from "../records/stages";
 
 /** A piece that may tell of the same as another one. */
 export interface Twin {
@@ -252,10 +251,6 @@ const doublesOf = (ids: string) => `SELECT id FROM document
   WHERE jsonb_path_query_array(blocking_reasons,
       '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
     AND blocking_reasons IS NOT NULL`;
-
-function endsOrReturns(change: RowChange): boolean {
-  return change.op === "update" && isEnded(change.before.stage) !== isEnded(change.after.stage);
-}
 
 export const twinTies: TiesOf = (changed) => [
   // Their double may be gone, or may have come.

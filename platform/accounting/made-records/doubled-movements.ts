@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
-import type { Row, RowChange } from "../core/recorded";
-import { inWork, type TiesOf } from "../core/ties";
+import { type Row, type RowChange, rowOf } from "../core/recorded";
+import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
@@ -10,7 +10,6 @@ import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { isStatement } from "../records/pieces";
-import { isEnded } from "../records/stages";
 
 interface FiledMovement {
   readonly statement: string;
@@ -86,23 +85,17 @@ const leavingOut = (days: string) => `
   WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
     AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| ${days}`;
 
-/** Of a statement that is taken back the movements stay where they were, and count no more. */
-const endsOrReturns = (change: RowChange) =>
-  change.op === "update" &&
-  isStatement(change.after.nature) &&
-  isEnded(change.before.stage) !== isEnded(change.after.stage);
-
 /** Whoever keeps what two statements tell has answered for the other one too. */
 const isAnswered = (change: RowChange) =>
-  change.op === "update" &&
-  isStatement(change.after.nature) &&
-  !isDeepStrictEqual(answersIn(change.before), answersIn(change.after));
+  change.op === "update" && !isDeepStrictEqual(answersIn(change.before), answersIn(change.after));
 
 const answersIn = ({ metadata }: Row): unknown => Object(metadata).answers;
 
 export const doubledTies: TiesOf = (changed) => {
   const movements = changed.where(changesMovement);
-  const ended = changed.in("document").where(endsOrReturns).ids;
+  const statements = changed.in("document").where((change) => isStatement(rowOf(change).nature));
+  // Of one that is taken back the movements stay where they were, and count no more.
+  const ended = statements.where(endsOrReturns).ids;
   return [
     [
       movements.values("bank_account_id"),
@@ -118,7 +111,7 @@ export const doubledTies: TiesOf = (changed) => {
       ),
     ],
     [
-      [...ended, ...changed.in("document").where(isAnswered).ids],
+      [...ended, ...statements.where(isAnswered).ids],
       `SELECT document.id FROM bank_transaction ended JOIN bank_transaction USING (bank_account_id)
        JOIN document ON document.id = bank_transaction.document_id
        WHERE ended.document_id = ANY ($) AND ${inWork}`,
