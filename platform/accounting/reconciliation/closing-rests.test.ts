@@ -25,7 +25,7 @@ async function openShop() {
         sender: { nom: "Paylune" },
         montants: taxed(net),
       }),
-    /** Told as for the closing alone, or the last one with the bill that was kept from it. */
+    /** Told as for the closing alone, or the last one with the fee or the bill that was kept from it. */
     async payouts(bill?: string) {
       const paid = [
         ["11-12", 585],
@@ -49,7 +49,10 @@ async function openShop() {
         const kept = bill && amount === 351 ? 24 : 0;
         const items = [
           { role: "PAYMENT", document_id: closing, amount_eur: amount + kept },
-          ...(kept ? [{ role: "PAYMENT", document_id: bill, amount_eur: kept }] : []),
+          ...(kept && bill !== "fee"
+            ? [{ role: "PAYMENT", document_id: bill, amount_eur: kept }]
+            : []),
+          ...(kept && bill === "fee" ? [{ role: "FEE", amount_eur: kept }] : []),
         ];
         const group = { txn_id: id, items, justification: "Relevé" };
         await desk.done("reconciliation_action", "CREATE_GROUP", group);
@@ -109,6 +112,15 @@ test("a payout that takes the bill along leaves nothing open, and nothing to ask
   expect(await shop.asked(bill)).toEqual([]);
   const open = await shop.books.rows("SELECT id FROM v_open_doc_balance WHERE left_to_pay <> 0");
   expect(open).toEqual([]);
+});
+
+test("what the last payout of a month tells as its fee is a share of the month's sales", async () => {
+  const shop = await openShop();
+  await shop.payouts("fee");
+  const [payer] = await shop.books.rows(
+    `SELECT round(kept::numeric, 4) AS kept FROM payer_known('VIR SEPA LUNE FINANCIAL SVCS', '${shop.year}-12-05')`,
+  );
+  expect(payer).toEqual({ kept: 24 / 960 });
 });
 
 test("a bill of another sum, or one that stays to pay, isn't asked about", async () => {

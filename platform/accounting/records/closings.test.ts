@@ -93,12 +93,12 @@ const cards = "VIR PAYELO PAYOUT 3010";
 const wallet = "Paiement reçu commande 1034";
 
 test.each<[string, string, number, Record<string, number>]>([
-  ["the rest of its cards, beside a wallet", cards, 117.6, { [cards]: 1293.6, [wallet]: 180 }],
+  ["a part of its cards, beside a wallet", cards, 67.6, { [cards]: 1293.6, [wallet]: 180 }],
   ["what a wallet took in beside them", wallet, 48, { [cards]: 1440, [wallet]: 132 }],
   [
     "the next cards that the bank names nobody for",
     "REMISE CB 0311",
-    900,
+    600,
     { "REMISE CB 3010": 500 },
   ],
 ])("a payout is for %s, of a month that counts more than cards", (_, label, amount, came) => {
@@ -112,4 +112,21 @@ test.each<[string, string, number, Record<string, number>]>([
   const payout = { label, amount: toCents(amount), date: "2026-11-03", payer: unknownPayer };
   const [way] = waysToCount(payout, [closing]);
   expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(amount);
+});
+
+test.each([
+  ["2026-11-03", 146.4],
+  // More may come.
+  ["2026-10-30", 117.6],
+])("on %s, a month's payout is for %d € of what is left", (date, expected) => {
+  const payouts = [{ label: cards, amount: 1293.6 }];
+  const closing: Closing = {
+    id: "shop",
+    date: "2026-10-31",
+    open: toCents(146.4),
+    means: { card: 1440, vouchers: null, cheque: null, payouts },
+  };
+  const payout = { label: cards, amount: toCents(117.6), date, payer: unknownPayer };
+  const [way] = waysToCount(payout, [closing]);
+  expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(expected);
 });

@@ -159,9 +159,16 @@ export function closingsFor<One extends Closing>(
     closing.date && closing.open > 0 ? [{ closing, days: daysBetween(closing.date, date) }] : [],
   );
   const before = told.filter(({ days }) => days >= 0).toSorted((a, b) => a.days - b.days);
+  // Of a month that is over, the last payout leaves the fees of them all.
+  const soldIn = (run: readonly One[]) => {
+    const came = run.flatMap(({ date: day, means }) =>
+      (day ?? date) < date ? (means?.payouts ?? []) : [],
+    );
+    return add(sumOf(run), sumPaid(came));
+  };
   const wholeOf = (runs: readonly (readonly One[])[]) => {
     const most = isGross ? 0 : usualFee(label, payer);
-    const whole = runs.find((run) => isUsualFee(subtract(sumOf(run), amount), sumOf(run), most));
+    const whole = runs.find((run) => isUsualFee(subtract(sumOf(run), amount), soldIn(run), most));
     return whole?.map((closing) => ({ closing, amount: closing.open }));
   };
   if (meansOf(label) === "vouchers") {

@@ -13,6 +13,13 @@ LANGUAGE sql STABLE AS $$
     SELECT txn.* FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
       AND public.payer_words(txn.label) = public.payer_words($1)),
+  part AS MATERIALIZED (
+    SELECT own.id, own.amount, value_date, doc_id, item.amount AS paid,
+      role = 'FEE' OR coalesce(public.bills_fees(piece), false) AS is_fee
+    FROM own
+    JOIN public.reconciliation_group recon ON txn_id = own.id
+    JOIN public.reconciliation_item item ON group_id = recon.id
+    LEFT JOIN public.document piece ON piece.id = doc_id),
   bill AS MATERIALIZED (
     SELECT bill.doc_date, bill.amount, party.name FROM public.document bill
     JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
@@ -20,13 +27,12 @@ LANGUAGE sql STABLE AS $$
     SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
       AND public.payer_words(txn.label) <> public.payer_words($1)),
-    (SELECT min(fee / (amount + fee)) FROM (
-      SELECT own.amount, sum(abs(item.amount)) AS fee FROM own
-      JOIN public.reconciliation_group recon ON txn_id = own.id
-      JOIN public.reconciliation_item item ON group_id = recon.id
-      LEFT JOIN public.document piece ON piece.id = doc_id
-      WHERE role = 'FEE' OR public.bills_fees(piece)
-      GROUP BY own.id, own.amount, value_date ORDER BY value_date DESC LIMIT 8) AS payout),
+    -- The last of several payouts for a month's sales tells the fees of them all.
+    (SELECT min(fee / greatest(amount + fee, sold)) FROM (
+      SELECT id, amount, fee, (SELECT sum(paid) FROM part WHERE NOT is_fee AND doc_id = ANY (pieces)) AS sold FROM (
+        SELECT id, amount, sum(abs(paid)) FILTER (WHERE is_fee) AS fee, array_agg(doc_id) AS pieces
+        FROM part GROUP BY id, amount, value_date HAVING bool_or(is_fee) ORDER BY value_date DESC LIMIT 8
+      ) AS last) AS payout),
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
        SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
