@@ -85,6 +85,11 @@ test.each([
     3400,
     "120,00 € payés autrement viendront plus tard. N’ajoutez en « Frais » que ce que le service a gardé.",
   ],
+  [
+    { ...printed, card: 4220, vouchers: null },
+    3000,
+    "Le reste viendra plus tard. N’ajoutez en « Frais » que ce que le service a gardé.",
+  ],
   [null, 61.09, "Des frais gardés ? Ajoutez « Frais »."],
   [
     { ...printed, card: 4220, vouchers: null, payouts: [{ label: "VIR CARTEO", amount: 4000 }] },

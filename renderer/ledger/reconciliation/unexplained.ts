@@ -147,9 +147,10 @@ export function tillRest({ piece, left }: PartPaid, { label }: Pick<Movement, "l
       ? `${others} ${formatAmount(kept)} de frais gardés\u00a0? ${fee}`
       : `${others} N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.`;
   }
-  return isUsualFee(rest, sold)
-    ? `Des frais gardés\u00a0? ${fee}`
-    : "Titres-restaurant et chèques viendront plus tard. N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.";
+  if (isUsualFee(rest, sold)) return `Des frais gardés\u00a0? ${fee}`;
+  const isTold = typeof piece.means?.[meansOf(label)] === "number";
+  const others = isTold ? "Le reste viendra" : "Titres-restaurant et chèques viendront";
+  return `${others} plus tard. N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.`;
 }
 
 /** The entry of a discount: what nobody pays of an invoice any more, and the VAT in it. */
