@@ -45,12 +45,17 @@ export function likelyPieces({ pieces: all, company, payer }: Known, movement: M
   );
   const payable = along.filter((piece) => likeliest.has(piece) || !closings.includes(piece));
   const isExpected = payable.some((piece) => isExact(piece) && named.has(piece));
-  /** "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. */
+  /**
+   * "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. Insurers bill a year and
+   * take a twelfth of it each month, from the first on.
+   */
   const isInstalment = (piece: PayablePiece) =>
     !isExpected &&
     named.has(piece) &&
     piece.open > moved &&
-    isRepeated(toCents(moved), toCents(piece.paid));
+    [piece.paid, piece.category === "assurance" ? piece.open : 0].some((sum) =>
+      isRepeated(toCents(moved), toCents(sum)),
+    );
   return {
     movement,
     /** In euros, whichever way. */

@@ -169,6 +169,15 @@ test.each([
     [["schedule"]],
     true,
   ],
+  [
+    "the first instalment of a year's insurance, which the category alone would book again",
+    {
+      categories: [{ category: "assurance", label: "Quais" }],
+      pieces: [piece("year", { ...named, category: "assurance", open: 1440 })],
+    },
+    [["year"]],
+    true,
+  ],
   ["its amount alone", { pieces: [piece("a", {}), piece("b", { open: 119 })] }, [["a"]], false],
   [
     "what the one who is named has paid already, rather than what somebody else owes",
