@@ -30,6 +30,7 @@ import type { RulesOn } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { exportAsBefore, tipsQuestions } from "../qualification/tips";
 import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
+import { takeBankRate } from "../reconciliation/bank-rates";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
@@ -102,7 +103,10 @@ export async function examine(
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
   if (!piece.data) return { piece, known: approved > 0, open: [] };
   const { facts } = piece;
-  if (facts.kind !== "none") await changeColumns(tx, piece.id, { ...columnsOf(facts) });
+  if (facts.kind !== "none") {
+    const ofBank = piece.answers.bank_rate && { booking_rate_source: "bank_statement" };
+    await changeColumns(tx, piece.id, { ...columnsOf(facts), ...ofBank });
+  }
   const isStatement = facts.kind === "statement";
   const filed = isStatement ? await fileStatement(tx, piece, facts) : noStatement;
   // What was approved answered everything before it; statements are approved line by line.
@@ -111,6 +115,7 @@ export async function examine(
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
   if (await followDeposits(tx, piece)) return again();
+  if (await takeBankRate(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
   const period = approved > 0 ? "open" : await periodAt(tx, piece);

@@ -21,6 +21,7 @@ import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
 import { untaxedSaleTies } from "../qualification/untaxed-sales";
+import { bankRateTies } from "../reconciliation/bank-rates";
 import { billedPayoutTies } from "../reconciliation/billed-payouts";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
@@ -77,6 +78,7 @@ const allTies: readonly TiesOf[] = [
   awaitedTies,
   doubledTies,
   candidateTies,
+  bankRateTies,
   creditTies,
   categoryPaymentTies,
   billedPayoutTies,

@@ -78,6 +78,11 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   date_future: dated,
   period_mismatch: dated,
   counted_later: dated,
+  bank_rate: ofInvoice(({ foreign, date }) => ({
+    total: foreign && toEuros(foreign.total),
+    currency: foreign?.currency,
+    date,
+  })),
   bought_before: ofInvoice((facts) => ({ ...dated(facts), ...priced(facts) })),
   tva_treatment_undetermined: ofInvoice(({ side, sender, receiver, lines }) => {
     const other = side === "sale" ? receiver : sender;

@@ -50,9 +50,9 @@ export interface Answer {
 
 /**
  * A purchase of a closed year is asked about by its date, and counted later by this answer. Equipment that
- * somebody added to a bill says, without a question, what that one bought.
+ * somebody added to a bill says, without a question, what that one bought, and the bank its rate.
  */
-export type AnswerCode = PieceBlockingCode | "counted_later" | "equipment_added";
+export type AnswerCode = PieceBlockingCode | "counted_later" | "equipment_added" | "bank_rate";
 
 export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 

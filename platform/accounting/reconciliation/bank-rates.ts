@@ -1,0 +1,61 @@
+import type { Reader, Transaction } from "../core/database";
+import { inWork, type TiesOf } from "../core/ties";
+import { remember, subjectOf } from "../pieces/answers";
+import type { Piece } from "../pieces/facts";
+import { abs, type Cents, toCents } from "../records/money";
+
+interface Paid {
+  readonly label: string;
+  readonly amount: number;
+}
+
+/** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement. */
+function names(label: string, total: Cents, currency: string): boolean {
+  const [whole = "", cents = ""] = (total / 100).toFixed(2).split(".");
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, "[\\s.,']?");
+  const amount = `${grouped}${cents === "00" ? "(?:[.,]00)?" : `[.,]${cents}`}`;
+  return new RegExp(
+    `(?<![\\d.,]|\\b\\d\\s)${amount}\\s?${currency}\\b|\\b${currency}\\s?${amount}(?![\\d.,]*\\d)`,
+    "i",
+  ).test(label);
+}
+
+/** What the bank took for the same sum of foreign money, the nearest day first. */
+async function findPaid(tx: Reader, { facts }: Piece): Promise<Cents | undefined> {
+  if (facts.kind !== "invoice" || !facts.foreign || facts.foreign.rate || !facts.date) return;
+  const { total, currency } = facts.foreign;
+  if (total === 0) return;
+  const movements = await tx.all<Paid>(
+    `SELECT txn.label, txn.amount FROM bank_transaction txn
+     WHERE value_date BETWEEN $1::date - 10 AND $1::date + 45 AND strpos(upper(txn.label), $2) > 0
+     ORDER BY abs(value_date - $1::date), txn.id`,
+    [facts.date, currency],
+  );
+  const paid = movements.find(({ label }) => names(label, total, currency));
+  return paid && abs(toCents(paid.amount));
+}
+
+/**
+ * Few papers in dollars tell what these cost in euros, but banks print beside it what a card paid abroad. A rate
+ * that somebody types takes the place of theirs.
+ */
+export async function takeBankRate(tx: Transaction, piece: Piece): Promise<boolean> {
+  const paid = await findPaid(tx, piece);
+  if (!paid || piece.facts.kind !== "invoice" || !piece.facts.foreign) return false;
+  const booking_rate = Number((paid / piece.facts.foreign.total).toFixed(6));
+  await remember(tx, piece.id, "bank_rate", {
+    answer: "bank_statement",
+    about: subjectOf("bank_rate", piece.read),
+    data: { booking_rate },
+  });
+  return true;
+}
+
+/** A statement may come after the papers that it tells the rate of. */
+export const bankRateTies: TiesOf = (changed) => [
+  [
+    changed.telling("bank_transaction", "label", "amount", "value_date").values("label"),
+    `SELECT id FROM document WHERE ${inWork} AND original_currency IS NOT NULL AND booking_rate IS NULL
+       AND EXISTS (SELECT FROM unnest($::text[]) AS label WHERE strpos(upper(label), original_currency) > 0)`,
+  ],
+];
