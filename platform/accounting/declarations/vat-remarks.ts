@@ -15,7 +15,7 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
     untoldCredit(facts, "22"),
     ...franchise(facts, givenBackOn.CA3),
     asksImports(facts) &&
-      `Importations\u00a0: vos factures en donnent ${euros(amount("A4_BASE_HT"))}, mais ce que le site des impôts a déjà rempli (lignes I1 à I6) fait foi. Recopiez-en les bases\u00a0: la TVA due et celle à déduire (lignes 20 et 24) en suivent.`,
+      `Importations\u00a0: vos factures en donnent ${euros(amount("A4_BASE_HT"))}, mais ce que le site des impôts a déjà rempli (lignes I1 à I6) fait foi. Recopiez-en les bases\u00a0: la TVA due et celle à déduire (lignes 20 et 24) en découlent.`,
     otherCredit(facts, "22"),
     ...vatTakenOver(facts),
     facts.sold_to_union &&
