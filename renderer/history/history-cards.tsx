@@ -1,6 +1,6 @@
 import { Key } from "@solid-primitives/keyed";
 import { Show } from "solid-js";
-import { frenchDays } from "../foundation/french-days";
+import { frenchDays } from "../../platform/accounting/records/texts";
 import { joined } from "../foundation/values";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import type { OutlineIconName } from "../kit/icons/outline-icons";

@@ -1,6 +1,6 @@
+import { frenchDays } from "../../platform/accounting/records/texts";
 import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
-import { frenchDays } from "../foundation/french-days";
 import { joined } from "../foundation/values";
 
 const days = frenchDays({

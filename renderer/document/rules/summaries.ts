@@ -3,12 +3,12 @@ import type { DocumentDetail } from "../../../platform/accounting/records/docume
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import { roleLabels } from "../../../platform/accounting/records/labels";
 import { isStatement } from "../../../platform/accounting/records/pieces";
+import { frenchDays } from "../../../platform/accounting/records/texts";
 import { numberOrNull } from "../../forms/document-values";
 import { formatDuration } from "../../forms/entities/depreciation-rows";
 import { blockingPrimaryDetail } from "../../forms/schema/blocking-errors";
 import { blockingDisplayTitle } from "../../forms/schema/blocking-text";
 import { annotationValueLabel } from "../../forms/schema/labels";
-import { frenchDays } from "../../foundation/french-days";
 import { counted } from "../../foundation/plural";
 import { listOf, recordOf, textOf } from "../../foundation/values";
 import { formatCurrencyAmount, formatFxRate, truncateIban } from "../../ledger/records/amounts";

@@ -1,6 +1,6 @@
 import { createMemo, For, Index } from "solid-js";
 import { addDays, addMonths } from "../../../platform/accounting/records/days";
-import { frenchDays } from "../../foundation/french-days";
+import { frenchDays } from "../../../platform/accounting/records/texts";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import {

@@ -1,7 +1,7 @@
 import { createSignal, Show } from "solid-js";
 import type { BackupManifest, RestoreOutcome } from "../../../../bridge/companies";
+import { frenchDays } from "../../../../platform/accounting/records/texts";
 import { createTask } from "../../../forms/task";
-import { frenchDays } from "../../../foundation/french-days";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { useDialog } from "../../../kit/dialog/stack";
 import {

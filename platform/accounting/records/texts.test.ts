@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { frenchDays } from "./french-days";
+import { frenchDays } from "./texts";
 
 test.each<[string, Intl.DateTimeFormatOptions, string]>([
   ["2026-12-01", { dateStyle: "full" }, "mardi 1er décembre 2026"],

@@ -1,1 +1,0 @@
-export { frenchDays } from "../../platform/accounting/records/texts";
