@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Closing, closingsFor, waysToCount } from "./closings";
+import { type Closing, closingsFor, forPayer, waysToCount } from "./closings";
 import { toCents, toEuros } from "./money";
 import { unknownPayer } from "./takings";
 
@@ -37,6 +37,15 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
   expect(Object.fromEntries(found.map((one) => [one.closing.id, toEuros(one.amount)]))).toEqual(
     expected,
   );
+});
+
+test("insurers pay what patients didn't pay by card or cheque, and take nothing from these", () => {
+  const told = { card: 1210, vouchers: null, cheque: 560 };
+  const seen = (label: string, open: number, payouts: { label: string; amount: number }[]) =>
+    toEuros(forPayer(label, { open: toCents(open), means: { ...told, payouts } }).open);
+  expect(seen("VIR CPAM DE NANTES", 6470, [])).toBe(4700);
+  const paid = [{ label: "VIR CPAM DE NANTES", amount: 4700 }];
+  expect(seen("REMISE CB 88070", 1770, paid)).toBe(1210);
 });
 
 const printed = { card: 4100, vouchers: 120, cheque: 60, payouts: [] };

@@ -49,7 +49,7 @@ export function forPayer<One extends Asked>(label: string, closing: One): One {
   const others = allMeans.filter((one) => one !== means);
   // What isn't printed is what the others leave.
   const own =
-    told[means] === null
+    (told[means] ?? null) === null
       ? subtract(open, add(...others.map(left)))
       : (besideWallet(label, open, told, payouts) ?? left(means));
   const isOpen = { card: null, vouchers: null, cheque: null, payouts };

@@ -38,6 +38,10 @@ export const isRemittance = (label: string) =>
 const vouchers =
   /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|up ?dejeuner|ancv)\b/;
 
+/** They pay a part of what chemists, opticians and practices sell, beside the patients' own cards and cheques. */
+const insurers =
+  /\b(cpam\d*|cnam|ameli|msa|caisse primaire|assurance maladie|tiers payant|mutuelles?|sante|mgen|almerys|viamedis)\b/;
+
 /** Card services and platforms that send customers. New ones come up each month: those are known by their bills. */
 export const services =
   /\b(payouts?|payments|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
@@ -60,20 +64,28 @@ export const paysOutTakings = (label: string, payer: Payer): boolean =>
   (!payer.told && (says(label, services) || says(label, vouchers)));
 
 /** How customers paid at a till. */
-export type Means = "card" | "vouchers" | "cheque";
+export type Means = "card" | "vouchers" | "cheque" | "insurer";
 
 export function meansOf(label: string): Means {
   if (says(label, vouchers)) return "vouchers";
-  return says(label, /\b(cheques?|chqs?)\b/) ? "cheque" : "card";
+  if (says(label, /\b(cheques?|chqs?)\b/)) return "cheque";
+  return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
 }
 
 /** What a closing tells of its customers' payments, and what came in of them: `closing_means` in the database. */
-export type ToldMeans = Readonly<Record<Means, number | null>> & {
+export type ToldMeans = Readonly<Record<Exclude<Means, "insurer">, number | null>> & {
+  /** No closing prints it: it is what the others leave. */
+  readonly insurer?: null;
   readonly payouts: readonly { readonly label: string; readonly amount: number }[];
 };
 
 /** What is kept of a sale, at most, by whoever isn't known better. */
-const highestFee: Readonly<Record<Means, number>> = { card: 0.035, vouchers: 0.05, cheque: 0 };
+const highestFee: Readonly<Record<Means, number>> = {
+  card: 0.035,
+  vouchers: 0.05,
+  cheque: 0,
+  insurer: 0,
+};
 
 const mostAround = (share: number) => share * 1.25 + 0.005;
 

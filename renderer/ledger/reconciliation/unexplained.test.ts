@@ -46,6 +46,8 @@ test.each([
   ["PRLV DGFIP SATD 0042", -900, "dette"],
   ["VIR LEO ROUX SALAIRE MARS", -1450, "bulletin"],
   ["VIR LE PHARE", 1200, undefined],
+  // Who treats patients is paid by their insurers.
+  ["VIR HARMONIE SANTE REMB TP", 604.25, undefined],
 ])("%s: what to add where nothing explains it", (label, amount, word) => {
   expect(wayOn({ label, amount })?.includes(word ?? "")).toBe(word && true);
 });

@@ -59,7 +59,8 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
     return "Un client remboursé\u00a0? Ajoutez son avoir, ou le ticket du remboursement, aux pièces.";
   }
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
-  if (saysRefund(label))
+  // To a practice they pay back what its patients owe.
+  if (saysRefund(label) && meansOf(label) !== "insurer")
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces. Pour une aide ou une indemnité, choisissez «\u00a0Sans pièce\u00a0».";
   return undefined;
 }
