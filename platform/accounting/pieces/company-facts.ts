@@ -44,8 +44,10 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     `SELECT siren, name,
        ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
          WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS "formerNames",
-       ARRAY(SELECT DISTINCT manager FROM settings_turns() AS until, settings_on(until - 1)
-         WHERE manager IS NOT NULL) AS managers,
+       -- Sole traders are their company, and seldom tell their name twice.
+       ARRAY(SELECT DISTINCT who FROM settings_turns() AS until, settings_on(until - 1),
+         coalesce(manager, CASE legal_form WHEN 'Entrepreneur individuel' THEN company.name END) AS who
+         WHERE who IS NOT NULL) AS managers,
        EXISTS (SELECT FROM audit_change WHERE table_name = 'fiscal_settings' AND op = 'update'
          AND before ? 'assujetti_tva') AS "changedVat"
      FROM company`,
