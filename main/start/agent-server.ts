@@ -33,7 +33,7 @@ interface AgentServerEvents {
 export async function startAgentServer(
   { shell: { app }, channel, userData }: Application,
   programFolder: string,
-  windowOpen: Promise<void>,
+  firstPicture: Promise<void>,
   { onSqliteProgress, onReturn }: AgentServerEvents,
 ): Promise<AgentServerStart> {
   const migrates = needsMigration();
@@ -77,7 +77,7 @@ export async function startAgentServer(
   const server = new AgentServer(spawn, onReturn);
   const start = async () => {
     // Where it makes its database first, the window waits for it.
-    if (!migrates) await windowOpen;
+    if (!migrates) await firstPicture;
     return server.start();
   };
   return {

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { relayedUrls } from "../../bridge/addresses";
 import { subscriptions } from "../../bridge/methods";
 import type { ShellWindow } from "../../platform/shell/shell";
@@ -27,6 +28,9 @@ import { StartProgress } from "./progress";
 import { shutdownServices } from "./shutdown";
 import { completeSurroundings } from "./surroundings";
 
+/** What waits for the first picture goes on without it where nobody sees the window. */
+const PICTURE_LIMIT = 1_000;
+
 /** What ends with the application, as far as its start has come. */
 interface Running {
   agentServer?: AgentServer;
@@ -35,8 +39,8 @@ interface Running {
 }
 
 /**
- * Starts the application; resolves when its first window is open. The agent server starts after that: beside the
- * browser it would hold up what is seen first, and the page waits for it by itself.
+ * Starts the application; resolves when its first window is open. The agent server starts once that shows a picture:
+ * before, it would hold it up, and the page waits for the server by itself.
  */
 export async function runDesktopMain(
   { application, links, onboardingTest }: Start,
@@ -62,11 +66,11 @@ export async function runDesktopMain(
 
   const surroundings = { packaged: app.packaged, channel: application.channel };
   prepareAgentEnv(userData, surroundings);
-  let noteWindow = () => {};
-  const windowOpen = new Promise<void>((resolve) => {
-    noteWindow = resolve;
+  let notePicture = () => {};
+  const firstPicture = new Promise<void>((resolve) => {
+    notePicture = resolve;
   });
-  const server = startAgentServer(application, programFolder, windowOpen, {
+  const server = startAgentServer(application, programFolder, firstPicture, {
     onSqliteProgress(report) {
       progress.setInitStep({ phase: "sqlite_waiting" });
       for (const window of shell.windows.all()) {
@@ -83,7 +87,12 @@ export async function runDesktopMain(
     running.stopWslServers = await startWslServers(application);
   });
   prepared.catch(() => {});
-  void windowOpen.then(() => completeSurroundings(surroundings, server));
+  void firstPicture.then(() => {
+    void completeSurroundings(surroundings, server);
+    app.registerScheme(linkScheme).catch((error: unknown) => {
+      log.warn("failed to register link scheme", { error });
+    });
+  });
   const signs = new WindowSigns();
   void settleVersion(shell, server, signs);
 
@@ -133,9 +142,6 @@ export async function runDesktopMain(
 
   await app.ready();
   if (!onboardingTest) sanitizeInheritedStore(stores, userData);
-  app.registerScheme(linkScheme).catch((error: unknown) => {
-    log.warn("failed to register link scheme", { error });
-  });
 
   const { needsMigration, ended } = await server;
   const done = ended.then(() => progress.setInitStep({ phase: "done" }));
@@ -146,7 +152,8 @@ export async function runDesktopMain(
     await done;
     if (loadingWindow) await completeLoading(loadingWindow, loadingComplete);
   }
-  recordStart(await windows.createFirstWindows());
-  noteWindow();
+  const window = await windows.createFirstWindows();
+  recordStart(window);
+  void Promise.race([window.painted, pause(PICTURE_LIMIT)]).then(notePicture);
   await loadingWindow?.close();
 }

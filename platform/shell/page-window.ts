@@ -50,6 +50,10 @@ export class PageWindow implements ShellWindow {
   #watch: NodeJS.Timeout | undefined;
   #closed = false;
   #focused = false;
+  #notePaint = () => {};
+  readonly painted = new Promise<void>((resolve) => {
+    this.#notePaint = resolve;
+  });
 
   constructor(
     readonly id: number,
@@ -91,6 +95,9 @@ export class PageWindow implements ShellWindow {
       if (name !== BINDING || executionContextId !== this.#context) return;
       this.#take(decode(payload, fromBase64) as PageMessage);
     });
+    page.on("Page.lifecycleEvent", ({ name }) => {
+      if (name === "firstPaint") this.#notePaint();
+    });
     page.on("Runtime.consoleAPICalled", (call) => this.host.onConsole(...consoleLine(call)));
     page.on("Page.frameAttached", ({ frameId }) => this.#frames.add(frameId));
     page.on("Page.frameDetached", ({ frameId }) => this.#frames.delete(frameId));
@@ -113,6 +120,7 @@ export class PageWindow implements ShellWindow {
 
     const ready = [
       page.send("Page.enable"),
+      page.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       page.send("Runtime.enable"),
       page.send("Runtime.addBinding", { name: BINDING }),
       page.send("Page.addScriptToEvaluateOnNewDocument", {

@@ -107,6 +107,8 @@ export interface ShellWindow {
   readonly id: number;
   readonly closed: boolean;
   readonly focused: boolean;
+  /** Its page shows a first picture. One that nobody can see may never come to it. */
+  readonly painted: Promise<void>;
   bounds(): Promise<Bounds>;
   /** What the page keeps in its session storage, which ends with the window. */
   session(): Promise<Record<string, string>>;
