@@ -7,7 +7,8 @@ import { wayOut } from "../../../platform/accounting/core/files";
 import { makeFolder } from "../../../platform/files";
 import { forEachFile } from "../files";
 import type { CompanyFolders } from "../folders";
-import { type DatabaseLink, patience } from "../postgres/database-link";
+import { patience } from "../postgres/access";
+import type { DatabaseLink } from "../postgres/database-link";
 import { listWorkingFiles } from "../working-files";
 import { waitingPrefix } from "./waiting-files";
 

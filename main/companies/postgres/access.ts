@@ -13,6 +13,9 @@ export const administrator = "tolvo_admin";
 /** Reads for screens and for the agent, who make it with their first connection. */
 export const reader = "tolvo_reader";
 
+/** How long changes that are under way may keep others waiting. */
+export const patience = "60s";
+
 /** Nobody else gets in, whatever roles the SQL of a backup has made. */
 const users = [administrator, owner, reader].join(",");
 

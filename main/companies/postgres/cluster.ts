@@ -7,7 +7,7 @@ import { setInterval, setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
 import { keepNames, makeFolder, renameWhenFree, writeWhole } from "../../../platform/files";
 import { administrator, clientRules } from "./access";
-import { DatabaseLink } from "./database-link";
+import type { DatabaseLink } from "./database-link";
 import { findFreePort, type PortRange } from "./port";
 import { type PostgresTools, postgresVersion } from "./tools";
 
@@ -92,6 +92,8 @@ export class Cluster {
     first = ports.first,
     deadline = Date.now() + startLimit,
   ): Promise<DatabaseLink> {
+    // Loaded while the server starts: at the application's start it would hold up the first window.
+    const linking = import("./database-link");
     await this.checkVersion();
     // The server refuses a folder that others may read, as copies to a new computer often are.
     await chmod(this.folder, 0o700);
@@ -140,6 +142,7 @@ export class Cluster {
       watch.abort();
     }
     const password = await readFile(join(this.folder, passwordFile), "utf8");
+    const { DatabaseLink } = await linking;
     const link = new DatabaseLink(this.tools, port, password.trim());
     await link.openAccess();
     return link;

@@ -3,13 +3,10 @@ import type { Client, QueryResultRow } from "pg";
 import type { PostgresDsn } from "../../../bridge/companies";
 import { booksLock } from "../../../platform/accounting/core/database";
 import { ProvenClient } from "../../../platform/accounting/core/proven-client";
-import { administrator, databaseName, openAccess, owner } from "./access";
+import { administrator, databaseName, openAccess, owner, patience } from "./access";
 import type { PostgresTools } from "./tools";
 
 const questionLimit = 30_000;
-
-/** How long changes that are under way may keep others waiting. */
-export const patience = "60s";
 
 /** A running company database. Its address ends with this run of the server. */
 export class DatabaseLink {
