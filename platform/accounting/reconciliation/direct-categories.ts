@@ -47,6 +47,8 @@ const meanings: Readonly<Record<string, string>> = {
     "CFE, taxe foncière et autres impôts, ou leur dégrèvement\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite, de prévoyance et de mutuelle",
   salaires_net: "Encore dus à la reprise des comptes",
+  valeurs_encaissement:
+    "Titres-restaurant, cartes ou chèques encore attendus à la reprise des comptes",
 };
 
 const soldEquipment =
@@ -99,16 +101,22 @@ const employedManagersPay: Readonly<Record<string, string>> = {
 };
 
 /**
- * What another program's books, or the opening balances, still owe in wages (421): those have no payslip here
- * that their payment could be for.
+ * What another program's books, or the opening balances, still hold on an account: wages (421) or takings on their
+ * way to the bank (511). Those have no paper here that the movement could be for.
  */
-const formerWages = `
-  SELECT coalesce(sum(credit - debit), 0) - coalesce((
-    SELECT sum(amount) FROM reconciliation_item
-    WHERE metadata->>'direct_category' = 'salaires_net'), 0)
-  FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-  WHERE ${isTakenOver} AND decision <> 'REJECTED' AND account_code LIKE '421%'
-    AND header.id NOT IN (SELECT repeated_balances())`;
+const formerRests: Readonly<Record<string, string>> = {
+  salaires_net: formerRest("salaires_net", "421", "credit - debit"),
+  valeurs_encaissement: formerRest("valeurs_encaissement", "511", "debit - credit"),
+};
+
+function formerRest(category: string, account: string, rest: string): string {
+  return `SELECT coalesce(sum(${rest}), 0) - coalesce((
+      SELECT sum(amount) FROM reconciliation_item
+      WHERE metadata->>'direct_category' = '${category}'), 0)
+    FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+    WHERE ${isTakenOver} AND decision <> 'REJECTED' AND account_code LIKE '${account}%'
+      AND header.id NOT IN (SELECT repeated_balances())`;
+}
 
 /** Money of the other side has a category of its own, or none. All others also take what comes back. */
 const sides: Readonly<Record<string, DirectCategory["side"]>> = {
@@ -128,6 +136,7 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   revenus_immeubles: "IN",
   subvention_investissement: "IN",
   taxe_carburant_rendue: "IN",
+  valeurs_encaissement: "IN",
   vente_immobilisation: "IN",
   versement_cca: "IN",
   capital_rendu: "OUT",
@@ -148,10 +157,13 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
 
 /** What a movement without piece can be recorded as. */
 export async function listDirectCategories(tx: Reader): Promise<readonly DirectCategory[]> {
+  const rests = Object.entries(formerRests).map(
+    ([category, rest]) => `AND (code <> '${category}' OR (${rest}) > 0)`,
+  );
   const categories = await tx.all<DirectCategory>(
     `SELECT code AS category, label FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND is_direct
-       AND (code <> 'salaires_net' OR (${formerWages}) > 0)
+       ${rests.join(" ")}
      ORDER BY label, code`,
   );
   const company = await loadCompany(tx);

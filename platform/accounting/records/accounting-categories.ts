@@ -128,6 +128,7 @@ export const accountingCategories = {
   services_bancaires: "Services bancaires",
   transfert_bancaire: "Transfert bancaire",
   transfert_interne: "Transfert interne",
+  valeurs_encaissement: "Valeurs à l'encaissement",
   versement_cca: "Versement CCA",
   virement_par_erreur: "Virement par erreur",
   autres_charges_personnel: "Autres charges de personnel",

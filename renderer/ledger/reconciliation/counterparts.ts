@@ -130,6 +130,7 @@ const otherWords: Readonly<Record<string, string>> = {
   taxe_sejour: "mairie commune",
   tva_paiement: "TVA · saisie",
   urssaf: "charges sociales caisse mutuelle congés payés saisie",
+  valeurs_encaissement: "titres-restaurant tickets chèques cartes remise reprise",
   vente_immobilisation: "vente matériel véhicule",
   versement_cca: "apport compte courant d'associé avance perso personnel remboursement courses",
   virement_par_erreur: "trop-perçu remboursement pas à moi inconnu",

@@ -129,6 +129,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('services_bancaires', 'Services bancaires', '627', NULL),
   ('transfert_bancaire', 'Transfert bancaire', '580', '580'),
   ('transfert_interne', 'Transfert interne', '580', '580'),
+  ('valeurs_encaissement', 'Valeurs à l''encaissement', '511', '511'),
   ('versement_cca', 'Versement CCA', '455', '455'),
   ('virement_par_erreur', 'Virement par erreur', '467', '467'),
   ('autres_charges_personnel', 'Autres charges de personnel', '648', NULL),
@@ -214,5 +215,5 @@ WHERE category_type = 'accounting_category' AND code IN (
   'immo_participation', 'immo_pret', 'produits_cession_vmp', 'produits_participations',
   'subvention_investissement', 'virement_par_erreur', 'bons_cadeaux', 'cotisations_adherents', 'dons_recus',
   'participation_salaries', 'taxe_sejour', 'gratification_stagiaire', 'honoraires_rendus', 'pourboires',
-  'revenus_immeubles', 'taxe_carburant_rendue'
+  'revenus_immeubles', 'taxe_carburant_rendue', 'valeurs_encaissement'
 );
