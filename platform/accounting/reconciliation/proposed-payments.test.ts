@@ -17,6 +17,7 @@ test("the agent is told what the window would propose for each open movement, as
   await desk.invoice({ date_facture: on("10-01") });
   await desk.bring("FACTURE_CLIENT", {
     numero_facture: "Z 41",
+    description: "Caisse, cartes par SumUp",
     date_facture: on("10-10"),
     settlement_channel: "company_cash_530",
     paid_in_cash: 780,
@@ -29,7 +30,9 @@ test("the agent is told what the window would propose for each open movement, as
   });
   const operations = [
     ["10-05", "PRLV SCI DES QUAIS", -120],
-    ["10-12", "VIR SUMUP PAYOUT 121026", 4038.91],
+    // Of two payouts only what both leave tells the fee.
+    ["10-09", "VIR SUMUP PAYOUT 091026", 2000],
+    ["10-12", "VIR SUMUP PAYOUT 121026", 2038.91],
     ["10-31", "FRAIS TENUE DE COMPTE", -9],
     ["10-31", "VIR LEA FOURNEL", 75],
   ].map(([day, libelle, amount]) => ({

@@ -1,8 +1,10 @@
 import type { Reader } from "../core/database";
 import { type Facts, knownFrom, OPEN_MOVEMENTS_SQL, statementsFor } from "../proposals/facts-sql";
 import { itemsOf } from "../proposals/items";
-import type { Known, Movement, OpenMovement } from "../proposals/known";
+import type { Known, Movement, OpenMovement, PayablePiece } from "../proposals/known";
+import type { Proposal } from "../proposals/proposal";
 import { closingsBeside, proposalsFor } from "../proposals/proposals";
+import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { joined } from "../records/texts";
 import { listDirectCategories } from "./direct-categories";
 
@@ -16,16 +18,17 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const open = all.filter(({ id }) => !own || own.has(id)).toReversed();
   const knownFor = await openFacts(tx);
   const movements = [];
+  const paid: Payments = new Map();
   for (const { id, date, label, amount } of open.slice(0, MOST)) {
     const movement = { id, label, amount, operation_date: date };
     const known = await knownFor(movement);
-    movements.push({
-      txn_id: id,
-      date,
-      label,
-      amount_eur: amount,
-      likely: likelyFor(known, movement),
-    });
+    const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
+    const proposals = proposedFor({ ...known, pieces }, movement);
+    for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
+      paid.set(line.choice, [...(paid.get(line.choice) ?? []), { label, amount: line.amount }]);
+    }
+    const likely = proposals.map((proposal) => asTold(proposal, pieces));
+    movements.push({ txn_id: id, date, label, amount_eur: amount, likely });
   }
   return { movements, ...(open.length > MOST && { more: open.length - MOST }) };
 }
@@ -54,18 +57,41 @@ async function openFacts(tx: Reader) {
   };
 }
 
-function likelyFor(known: Known, movement: Movement) {
+/** By the id of what they are for. */
+type Payments = Map<string, readonly { readonly label: string; readonly amount: number }[]>;
+
+/**
+ * The agent takes the first proposal of each movement from one list: the next ones go by what these leave, as a
+ * payout does by which a month's fees come to light.
+ */
+function afterPayments(piece: PayablePiece, payments: ReturnType<Payments["get"]>): PayablePiece {
+  if (!payments) return piece;
+  const sum = total(payments.map(({ amount }) => amount));
+  // What a foreign one comes to is what was paid of it.
+  const left = piece.is_foreign ? noCents : subtract(toCents(piece.open), sum);
+  const { means } = piece;
+  return {
+    ...piece,
+    open: Math.max(0, toEuros(left)),
+    paid: toEuros(add(toCents(piece.paid), sum)),
+    ...(means && { means: { ...means, payouts: [...means.payouts, ...payments] } }),
+  };
+}
+
+function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
   const proposed = proposalsFor(known, movement);
   const closings = closingsBeside(known, movement, proposed);
   const isExplained = closings === "above" || proposed.some(({ isDoubtful }) => !isDoubtful);
   // The window asks where such money comes from.
   const beside = isExplained ? [] : closings.map((one) => ({ ...one, isDoubtful: true }));
-  return [...proposed, ...beside].map((proposal) => {
-    const items = itemsOf(proposal, known.pieces);
-    return {
-      for: joined(proposal.label, proposal.description),
-      ...(proposal.isDoubtful && { doubtful: true }),
-      ...(items.length > 0 && { items }),
-    };
-  });
+  return [...proposed, ...beside];
+}
+
+function asTold(proposal: Proposal, pieces: readonly PayablePiece[]) {
+  const items = itemsOf(proposal, pieces);
+  return {
+    for: joined(proposal.label, proposal.description),
+    ...(proposal.isDoubtful && { doubtful: true }),
+    ...(items.length > 0 && { items }),
+  };
 }
