@@ -157,6 +157,9 @@ const columns = {
     AND charged_rate(header_id, -movement) IS NULL), 0)`,
   sold_without_invoice: `coalesce(-sum(movement) FILTER (WHERE account_code LIKE '757%' AND $3 = 'TVA' AND EXISTS (
     SELECT 1 FROM journal_entry_header own WHERE own.id = header_id AND source_txn_id IS NOT NULL)), 0)`,
+  rents_in_franchise: `coalesce(-sum(movement) FILTER (WHERE account_code LIKE '752%' AND $3 = 'TVA' AND EXISTS (
+    SELECT 1 FROM journal_entry_header own
+    WHERE own.id = header_id AND source_txn_id IS NOT NULL AND charges_vat(entry_date))), 0)`,
   received_by_mistake: `coalesce((SELECT sum(item.amount * sign(txn.amount))
     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
     JOIN bank_transaction txn ON txn.id = txn_id, period

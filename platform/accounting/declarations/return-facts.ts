@@ -57,6 +57,8 @@ export interface ReturnFacts {
   readonly unrated_vat: number;
   /** Equipment whose price is told by a bank movement alone, and so without VAT. */
   readonly sold_without_invoice: number;
+  /** Told without an invoice while nobody knew yet that VAT was due on that day. */
+  readonly rents_in_franchise: number;
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
   readonly paid_beyond: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Money that came in by mistake and wasn't given back: it may have been a sale. */

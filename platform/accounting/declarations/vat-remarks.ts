@@ -58,6 +58,7 @@ function ofAnyPeriod(
     gapWithBooks(facts),
     unratedVat(facts),
     soldWithoutInvoice(facts),
+    rentsInFranchise(facts),
     receivedByMistake(facts),
     paidBeyond(facts),
     soldTwice(facts),
@@ -182,6 +183,14 @@ function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remar
   return (
     price > 0 &&
     `Équipement vendu sans facture pour ${euros(price)}\u00a0: aucune TVA n’est comptée. Si vous aviez déduit celle de son achat, établissez sa facture et rapprochez-la du paiement avant de déposer.`
+  );
+}
+
+/** Dwellings are let without VAT, premises with it where their lease says so. */
+function rentsInFranchise({ rents_in_franchise: rents }: ReturnFacts): Remark {
+  return (
+    rents > 0 &&
+    `Loyers comptabilisés sans facture ni TVA, comme en franchise\u00a0: ${euros(rents)}. C’est juste pour un logement. Si le bail d’un local prévoit la TVA, elle manque ici\u00a0: annulez le rapprochement de ces loyers, puis établissez leurs factures avant de déposer.`
   );
 }
 

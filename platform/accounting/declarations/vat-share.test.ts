@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { AmountToTell } from "../records/declarations";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -97,4 +98,21 @@ test("who lets flats without VAT and sells with it is asked once a year how much
 
   await buy("03");
   expect(await prepare("03")).toMatchObject({ asked: [], deducted: [0, 50] });
+});
+
+test("rents that were told before VAT was are named by the return, and those of the franchise aren't", async () => {
+  const { books, year } = desk;
+  const exempt = { assujetti_tva: false, regime_tva: "FRANCHISE" };
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...exempt });
+  for (const [day, rent] of [
+    ["10", 800],
+    ["20", 1200],
+  ] as const) {
+    const { txn_id } = await desk.movement("06", rent, undefined, `${year}-06-${day}`);
+    const told = { txn_id, category: "revenus_immeubles", justification: "Loyer" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", told);
+  }
+  await desk.approveAll();
+  await books.done("init_fiscal_config", { ...monthlyRegime, tva_depuis: `${year}-06-15` });
+  expect((await prepare("06")).remarks).toMatch(/Loyers comptabilisés sans facture.*1\s200\s€/);
 });

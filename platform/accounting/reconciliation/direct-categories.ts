@@ -21,7 +21,7 @@ const meanings: Readonly<Record<string, string>> = {
   pourboires: "Payés par carte avec vos ventes, et reversés au personnel",
   gratification_stagiaire: "Versée sans bulletin de paie\u00a0; sinon, ajoutez-le aux pièces",
   honoraires_rendus: "Trop-perçu que vous rendez à un client ou à la Sécurité sociale",
-  revenus_immeubles: "Loyer et charges d’un locataire, ou versés pour lui",
+  revenus_immeubles: "Loyer et charges d’un locataire, ou versés pour lui, sans TVA",
   taxe_carburant_rendue: "Par l’État, à un taxi ou à un transporteur",
   participation_salaries: "Une opération diverse en fait une charge de l’exercice",
   immo_pret: "À un salarié ou à une autre personne, ou son remboursement",

@@ -199,7 +199,15 @@ export function FiscalConfigForm(props: {
           )}
         </Show>
       </Show>
-      {row("regimeTva", "Régime TVA", "Périodicité de déclaration", () => REGIMES_TVA)}
+      {row(
+        "regimeTva",
+        "Régime TVA",
+        () =>
+          props.value.categorieActivite === "SCI"
+            ? "Franchise si aucun bail ne prévoit de TVA"
+            : "Périodicité de déclaration",
+        () => REGIMES_TVA,
+      )}
       <Show when={props.value.vatSince !== undefined}>
         {since("vatSince", isExempt() ? "Franchise depuis le" : "TVA depuis le", () =>
           isExempt()
