@@ -190,7 +190,7 @@ function soldWithoutInvoice({ sold_without_invoice: price }: ReturnFacts): Remar
 function rentsInFranchise({ rents_in_franchise: rents }: ReturnFacts): Remark {
   return (
     rents > 0 &&
-    `Loyers comptabilisés sans facture ni TVA, comme en franchise\u00a0: ${euros(rents)}. C’est juste pour un logement. Si le bail d’un local prévoit la TVA, elle manque ici\u00a0: annulez le rapprochement de ces loyers, puis établissez leurs factures avant de déposer.`
+    `Loyers comptabilisés sans facture ni TVA, comme en franchise\u00a0: ${euros(rents)}. C’est juste pour un logement. Si le bail d’un local prévoit la TVA, elle manque ici\u00a0: contrepassez ces loyers sur leur relevé, puis établissez leurs factures avant de déposer.`
   );
 }
 
