@@ -209,3 +209,26 @@ test.each<[string, fees: readonly number[], string]>([
     expect(booked).toEqual([{ vat: 40, fees: 0 }]);
   },
 );
+
+test("a platform's bill of fees is known in whichever words, and category, it was read", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const told = {
+    "Commissions d’octobre": true,
+    "Frais de vente d’octobre": true,
+    "Abonnement et frais, retenus sur vos versements": true,
+    "Frais de service de l’hôtel": false,
+  };
+  for (const [index, description] of Object.keys(told).entries())
+    await desk.invoice({
+      description,
+      date_facture: `${desk.year}-10-0${index + 1}`,
+      accounting_category: "etudes_prestations",
+      sender: { nom: `Kiosquo ${index}` },
+      montants: taxed(100 + index),
+    });
+  const found = await desk.books.rows<{ fees: boolean }>(
+    "SELECT bills_fees(document) AS fees FROM document ORDER BY doc_date",
+  );
+  expect(found.map(({ fees }) => fees)).toEqual(Object.values(told));
+});
