@@ -184,6 +184,31 @@ test("who is told once to buy what is exempt isn't asked about again, approved o
   for (const id of [pieces.later, next, rent]) expect(await desk.questionsOf(id)).toEqual([]);
 });
 
+test("a car's repair isn't taken for one of the franchise because a van has come since", async () => {
+  const bill = (nom: string, accounting_category: string) =>
+    desk.invoice({
+      numero_facture: nom,
+      date_facture: day("10-05"),
+      sender: { nom },
+      accounting_category,
+      rent_details: undefined,
+    });
+  const lease = async (nom: string, rule_key: string) =>
+    desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: await bill(nom, "credit_bail_vehicule"),
+      code: "qualification_pending",
+      resolution: { rule_key, rate: 100, memo: true },
+    });
+  await lease("Auto Bail", "credit_bail_tourisme");
+  const repair = await bill("Garage Petit", "entretien_reparation");
+  await desk.approveAll();
+  await lease("Van Bail", "credit_bail_utilitaire");
+  const { txn_id } = await desk.movement("11", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes });
+  expect((await desk.questionsOf(repair)).map(({ code }) => code)).toEqual([]);
+});
+
 test("a sale that is billed anew leaves the books, and returns miss its VAT until the new invoice is paid", async () => {
   for (const id of [pieces.later, pieces.passes]) {
     await answer(id, "replaced");

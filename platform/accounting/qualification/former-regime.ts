@@ -17,6 +17,8 @@ import {
   toCents,
   toEuros,
 } from "../records/money";
+import type { Qualification } from "../records/qualification";
+import { kindsByVat } from "./qualify";
 import { qualifyPiece } from "./qualify-piece";
 import type { RulesOn } from "./rules";
 import { exemptCustomers, lacksVat, vatWithin, waysToTax } from "./untaxed-sales";
@@ -92,6 +94,11 @@ async function untaxedSale(
   ];
 }
 
+/** In a franchise nobody was asked what decides on the VAT alone, as the kind of a vehicle. */
+const isDecided = ({ source, applicable_rules, parts }: Qualification) =>
+  !parts &&
+  (source !== "auto_rule" || applicable_rules.filter((key) => kindsByVat[key]).length < 2);
+
 function undeducted(
   piece: Piece,
   facts: InvoiceFacts,
@@ -104,9 +111,12 @@ function undeducted(
 ): Raised[] {
   const { booked, since, today, rulesOn } = known;
   if (booked.deducted !== 0 || piece.answers.counted_later?.answer === "without_vat") return [];
-  // In a franchise nobody was asked what decides on the VAT alone, as the kind of a vehicle.
-  const now = qualifyPiece(piece, booked.supplier, today, rulesOn(facts.date));
-  const qualification = now?.needs_qualification ? undefined : now;
+  const stored = piece.qualification;
+  const rule =
+    stored && isDecided(stored)
+      ? stored
+      : qualifyPiece(piece, booked.supplier, today, rulesOn(facts.date));
+  const qualification = rule?.needs_qualification ? undefined : rule;
   const deductible = (vat: Cents, category: string | undefined) =>
     share(
       share(vat, countedOf(qualification, category).rate),
