@@ -157,3 +157,16 @@ test("what was bought before the first day is asked about before the first month
     business_scope: { label: `TVA octobre ${lastYear}` },
   });
 });
+
+test.each([
+  ["manager_personal_455", ["44566 20", "455 -120", "6132 100"], []],
+  ["bank", ["401 -120", "4458 20", "6132 100"], ["no_match"]],
+])("a bill from before asks who paid it: %s", async (paid, owed, left) => {
+  const id = await desk.invoice({ date_facture: `${lastYear}-09-20`, settlement_channel: "bank" });
+  const code = "payment_method_undetermined";
+  expect(await codes(id)).toEqual([code]);
+  const resolution = { action: paid };
+  await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
+  expect(await codes(id)).toEqual([...left, "accounting_validation_pending"]);
+  expect(await balances()).toEqual(owed);
+});

@@ -207,13 +207,20 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   partial_payment: confirmed,
   rate_misfit: confirmed,
   accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
-  payment_method_undetermined: ({ tx }, id, resolution) => {
+  payment_method_undetermined: async ({ tx }, id, resolution) => {
     const settlement_channel = chosen(resolution, [
       "company_cash_530",
       "manager_personal_455",
       "bank",
     ]);
-    return correct(tx, id, (data) => ({ ...data, settlement_channel }));
+    await correct(tx, id, (data) => ({ ...data, settlement_channel }));
+    const [piece] = await loadPieces(tx, [id]);
+    // Papers from before the company may have said so themselves: that isn't asked again.
+    const about = piece && subjectOf("payment_method_undetermined", piece.read);
+    await rememberAnswer(tx, id, "payment_method_undetermined", {
+      answer: settlement_channel,
+      about,
+    });
   },
   vat_penalty: tellPenalties,
   extraction_failed: "elsewhere",

@@ -223,7 +223,7 @@ async function paymentQuestions(
     ];
   }
   if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];
-  return settlementQuestions(piece, await loadSettlementState(tx, piece));
+  return settlementQuestions(piece, await loadSettlementState(tx, piece), founding);
 }
 
 /**

@@ -119,7 +119,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   advance_to_deduct: nothing,
   deposit_changed: priced,
   deposit_credited: priced,
-  payment_method_undetermined: nothing,
+  payment_method_undetermined: ofInvoice(({ settlementChannel }) => ({ settlementChannel })),
   unreconciled_inflow: nothing,
   unreconciled_outflow: nothing,
   supporting_document_missing: nothing,

@@ -3,7 +3,7 @@ import type { Reader } from "../core/database";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import type { PieceBlockingCode } from "../records/blockings";
-import { formatDay } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import {
   abs,
   add,
@@ -94,6 +94,7 @@ export async function isTotalPaid(tx: Reader, piece: Piece): Promise<boolean> {
 export function settlementQuestions(
   { facts, skipped, answers }: Piece,
   { due, settled, candidates }: SettlementState,
+  founding: Day | undefined,
 ): Raised[] {
   const isTold = (...codes: readonly PieceBlockingCode[]) =>
     codes.some((code) => code in answers || skipped.some((one) => one.code === code));
@@ -124,6 +125,25 @@ export function settlementQuestions(
           { value: "bank", label: "Par la banque" },
           { value: "manager_personal_455", label: "Par le dirigeant" },
           { value: "company_cash_530", label: "En espèces" },
+        ),
+      ),
+    ];
+  }
+  const isFromBefore = !!founding && "date" in facts && !!facts.date && facts.date < founding;
+  const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
+  if (
+    isFromBefore &&
+    isPurchase &&
+    candidates.length === 0 &&
+    !answers.payment_method_undetermined
+  ) {
+    return [
+      raise(
+        "payment_method_undetermined",
+        "Cet achat date d’avant la création. Qui l’a payé\u00a0?",
+        choices(
+          { value: "manager_personal_455", label: "Le dirigeant" },
+          { value: "bank", label: "La société, par sa banque" },
         ),
       ),
     ];
