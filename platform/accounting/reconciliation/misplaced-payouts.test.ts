@@ -81,3 +81,40 @@ test.each([
     await desk.approveAll();
   },
 );
+
+test("a payout of a month's first days stays with the month before", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const closing = (date: string, description: string) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture: date,
+      description,
+      date_facture: `${desk.year}-${date}`,
+      settlement_channel: "bank",
+      accounting_category: "vente_marchandises",
+      montants: taxed(1000),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    });
+  const shop = await closing("10-31", "Ventes de la boutique");
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: ["11-03", "11-06"].map((day) => ({
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${day}`,
+      libelle: "VIR ZENPAYO EU",
+      sens: "CREDIT",
+      montant: 200,
+    })),
+  });
+  const movements = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  for (const { id } of movements)
+    await desk.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id: id,
+      items: [{ role: "PAYMENT", document_id: shop, amount_eur: 200 }],
+      justification: "Relevé",
+    });
+  const statement = await closing("11-30", "Paiements par Zenpayo");
+  const [question] = await desk.questionsOf(statement);
+  expect(question?.description).toContain(`du 06/11/${desk.year}`);
+});

@@ -48,6 +48,9 @@ export async function findMisplacedPayouts(
      JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'PAYMENT'
      JOIN document other ON other.id = doc_id AND other.id <> closing.id AND other.id <> ALL ($2)
        AND other.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+       -- The first days of a month pay the last ones of the month before.
+       AND (other.doc_date >= date_trunc('month', closing.doc_date)
+         OR value_date >= date_trunc('month', closing.doc_date)::date + 5)
      JOIN third_party party ON party.id = other.third_party_id
      WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT' ORDER BY value_date, txn.id`,
     [id, toldApart(piece, "payment_counted")],
