@@ -19,7 +19,8 @@ LANGUAGE sql STABLE AS $$
     FROM own
     JOIN public.reconciliation_group recon ON txn_id = own.id
     JOIN public.reconciliation_item item ON group_id = recon.id
-    LEFT JOIN public.document piece ON piece.id = doc_id),
+    LEFT JOIN public.document piece ON piece.id = doc_id
+    WHERE value_date > day - 400),
   bill AS MATERIALIZED (
     SELECT bill.doc_date, bill.amount, party.name FROM public.document bill
     JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
