@@ -25,6 +25,7 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
     ["Choisir des fichiers", "Ajouter"],
   ],
   ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],
+  ["VIR FLEURS DE LISE LOYER", null, [], ["Établir la facture", "Choisir des fichiers"]],
   // Last month's invoice, that was paid already.
   ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Ajouter", "Choisir des fichiers"]],
 ])("an invoice is never the only way for %s, told as %s", async (label, told, closings, ways) => {

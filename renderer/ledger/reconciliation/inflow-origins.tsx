@@ -1,4 +1,5 @@
 import { For, Show } from "solid-js";
+import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
 import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
@@ -28,9 +29,10 @@ export function InflowOrigins(props: {
   const dialog = useDialog();
   const { movement } = props;
   const isAdvance = saysAdvance(movement.label);
-  /** He was one the last time. */
-  const isCustomer = () => props.payer?.told === "other" && !isRemittance(movement.label);
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
+  /** He was one the last time, or pays his rent. */
+  const isCustomer = () =>
+    mayBeCustomer() && (props.payer?.told === "other" || saysRent(movement.label));
   const found = () => (props.closings === "above" ? [] : (props.closings ?? []));
   function writeInvoice() {
     const { vatRate, lastInvoices } = props;
