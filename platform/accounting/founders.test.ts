@@ -165,6 +165,8 @@ test.each([
   const id = await desk.invoice({ date_facture: `${lastYear}-09-20`, settlement_channel: "bank" });
   const code = "payment_method_undetermined";
   expect(await codes(id)).toEqual([code]);
+  const question = (await planned()).find(({ subject_key }) => subject_key === "payments.tell");
+  expect(question?.business_scope.label).toBe(`TVA octobre ${lastYear}`);
   const resolution = { action: paid };
   await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
   expect(await codes(id)).toEqual([...left, "accounting_validation_pending"]);
