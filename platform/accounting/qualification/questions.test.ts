@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -362,4 +363,22 @@ test("what a web shop sent abroad beside its taxed sales is told once as exporte
   }
   // The till beside it sends nothing abroad.
   expect(await asked(await report("12", "Clôture de caisse"))).toContain("pourboires");
+});
+
+test("who left the first day on monthly returns is led to the franchise by the first sale", async () => {
+  const id = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "S-1",
+    date_facture: `${desk.year}-06-10`,
+    sender: us,
+    receiver: { nom: "Mairie" },
+    accounting_category: "prestation_services",
+    montants: { ttc: 900, has_taxes: false },
+  });
+  expect(await asked(id)).toContain("« Franchise en base »");
+  const franchise = { ...monthlyRegime, assujetti_tva: false, regime_tva: "FRANCHISE" };
+  await desk.books.done("init_fiscal_config", franchise);
+  expect(await asked(id)).not.toContain("sans TVA");
+  // Whoever has tried both knows it.
+  await desk.books.done("init_fiscal_config", monthlyRegime);
+  expect(await asked(id)).toMatch(/est-il \?$/);
 });

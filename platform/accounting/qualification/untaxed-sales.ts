@@ -86,16 +86,16 @@ export async function untaxedSaleQuestions(
   if (!(await lacksVat(tx, piece, facts))) return [];
   const since = vatSince(today, facts.date);
   const isOwn = Boolean(data?.facture);
-  const text = since
-    ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
-    : "Cette vente est sans TVA. Qu’en est-il\u00a0?";
-  return [
-    raise(
-      "untaxed_sale",
-      isOwn ? `${text} Pour y ajouter la TVA, modifiez la facture.` : text,
-      waysToTax(company, !isOwn),
-    ),
+  const text = [
+    since
+      ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
+      : "Cette vente est sans TVA. Qu’en est-il\u00a0?",
+    isOwn && "Pour y ajouter la TVA, modifiez la facture.",
+    // The first day proposes monthly returns, and some leave it so.
+    !today.changedVat &&
+      "Si toutes vos ventes sont sans TVA, choisissez «\u00a0Franchise en base\u00a0» dans les paramètres de la société.",
   ];
+  return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, !isOwn))];
 }
 
 export const exemptCustomers = (changed: Changed): unknown[] =>
