@@ -143,7 +143,7 @@ export function settlementQuestions(
         "Cet achat date d’avant la création. Qui l’a payé\u00a0?",
         choices(
           { value: "manager_personal_455", label: "Le dirigeant" },
-          { value: "bank", label: "La société, par sa banque" },
+          { value: "bank", label: "L’entreprise, par sa banque" },
         ),
       ),
     ];
