@@ -432,6 +432,8 @@ test("whoever is taxed on the profit himself is told of his own return", async (
   await taxBy("IR", "BNC");
   const { to_check } = await prepare("EXERCICE 12", "LIASSE_RSI");
   expect(to_check).toContainEqual(expect.stringContaining("formulaire 2035"));
+  // What a year sets aside for the next one changes nothing for him.
+  expect(JSON.stringify(to_check)).not.toMatch(/payées d’avance|pas encore facturé/);
   await taxBy("IS", "BIC");
 });
 

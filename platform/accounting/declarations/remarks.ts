@@ -144,6 +144,8 @@ function yearEnd(facts: ReturnFacts): Remark[] {
   const asksStock =
     !facts.stock_counted &&
     isAny(["234", "2033B"], ["238", "2033B"], ["FS", "2052"], ["FU", "2052"]);
+  // What was paid counts in its year: nothing is set aside for another one.
+  const countsPayments = facts.income_category === "BNC";
   const since =
     later_credit_notes > 0
       ? ` (des avoirs de ${euros(later_credit_notes)} hors taxes datent des trois mois suivants)`
@@ -154,8 +156,11 @@ function yearEnd(facts: ReturnFacts): Remark[] {
     across !== undefined &&
       untaxed !== undefined &&
       `Des ventes facturées avant le ${formatDay(across.since)} n’étaient pas encore payées ce jour-là\u00a0: ${euros(across.never_taxed)} hors taxes. Le régime micro ne les a pas comptées, ce résultat non plus\u00a0: ajoutez-les aux réintégrations diverses (case ${untaxed.form_code === "2058A" ? "WQ" : "330"}).`,
-    `Vérifiez ${asksStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${facts.pays_staff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles, une exonération (zone aidée, jeune entreprise) et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
-    `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
+    countsPayments
+      ? "Vérifiez les dons, les dépenses personnelles et une exonération (zone aidée)\u00a0: la comptabilité ne connaît pas tout."
+      : `Vérifiez ${asksStock ? "ce qui restait en stock le dernier jour, " : ""}les charges payées d’avance, les factures à recevoir, ${facts.pays_staff ? "les congés payés dus aux salariés, " : ""}les dons, les dépenses personnelles, une exonération (zone aidée, jeune entreprise) et les sommes dues à plus d’un an\u00a0: la comptabilité ne connaît pas tout.`,
+    !countsPayments &&
+      `Vérifiez aussi vos ventes\u00a0: le travail fait et pas encore facturé, ce qui est déjà facturé pour l’année suivante, et les avoirs à faire sur les ventes de cet exercice${since}.`,
     billed_anew_later > 0 &&
       `Des ventes de cet exercice ont été refacturées après sa fin, pour ${euros(billed_anew_later)} hors taxes : il y manque. Ajoutez-les par une opération diverse « Produit à recevoir ».`,
   ];
