@@ -198,12 +198,25 @@ test("works on a let dwelling come off the rents of the year in which they were 
   await desk.done("accounting_action", "POST_DEPRECIATION", { period_id });
   await desk.approveAll();
   const database = new Database(books.address);
-  const sections = await database.read(async (tx) =>
-    formalitySections(tx, await findFiling(tx, period_id, "REVENU_DIRIGEANT")),
-  );
+  const printed = async () =>
+    JSON.stringify(
+      await database.read(async (tx) =>
+        formalitySections(tx, await findFiling(tx, period_id, "REVENU_DIRIGEANT")),
+      ),
+    );
   // 800 of rent less the half that was paid; returns round their figures.
-  expect(JSON.stringify(sections)).toMatch(/moins les charges payées","−2\s500,/);
-  expect(JSON.stringify(sections)).toMatch(/payé de plus.*Nadir Benali.*400,00/);
+  const before = await printed();
+  expect(before).toMatch(/moins les charges payées","−2\s500,/);
+  expect(before).toMatch(/payé de plus.*Nadir Benali.*400,00/);
+
+  // What he had paid twice goes back to him in the next year.
+  const back = await desk.movement("01", -400, undefined, `${Number(year) + 1}-01-01`);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: rent,
+    lignes: [{ type: "TXN", txn_id: back.txn_id, amount: 400 }],
+  });
+  await desk.approveAll();
+  expect(await printed()).toMatch(/moins les charges payées","−2\s900,/);
   await database.close();
   await books.close();
 });

@@ -206,6 +206,16 @@ async function booksBeganIn(tx: Reader, periodId: string): Promise<Day | undefin
   return found?.day;
 }
 
+/** In SQL: what customers had paid twice until a day, and got back after it. It never was income. */
+const returnedAfter = (day: string) => `
+  SELECT coalesce(sum(least(received - billed, given_back)), 0) AS returned FROM (
+    SELECT document.amount AS billed, sum(payment.amount) FILTER (WHERE value_date <= ${day}) AS received,
+      -sum(payment.amount) FILTER (WHERE value_date > ${day} AND payment.amount < 0) AS given_back
+    FROM v_doc_payment payment JOIN document ON document.id = doc_id AND nature = 'FACTURE_CLIENT'
+    JOIN reconciliation_group settled ON settled.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
+    GROUP BY document.id) AS sale
+  WHERE received > billed AND given_back > 0`;
+
 /**
  * What makes of a result, which counts what was billed, one that counts what was paid: 3 000 less for an invoice
  * that waits, 3 000 more in the year of its payment. VAT is left out on both sides.
@@ -245,6 +255,10 @@ async function untilPaid(tx: Reader, periodId: string) {
        UNION ALL
        -- VAT on goods is due with their delivery, and the price of sold equipment counts apart.
        SELECT of_sale, amount FROM waiting WHERE account_code !~ '^70'
+       UNION ALL
+       SELECT true, CASE turn WHEN end_date THEN returned ELSE -returned END
+       FROM period CROSS JOIN LATERAL (VALUES (start_date - 1), (end_date)) AS year (turn)
+       CROSS JOIN LATERAL (${returnedAfter("turn")}) AS excess WHERE period.id = $1
      )
      SELECT
        (SELECT -sum(amount) FROM owed WHERE of_sale) AS sales,
