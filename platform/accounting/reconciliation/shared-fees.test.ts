@@ -131,3 +131,51 @@ test("a bill of what the issuer of vouchers kept comes after his payouts, which 
   );
   expect(held.map(({ line }) => line)).toEqual(["411 192.44", "44566 2.3", "627 11.5"]);
 });
+
+test("a card service's bill is paid also where vouchers filled up one of its closings since", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const closings: string[] = [];
+  for (const day of ["10-03", "10-10"]) {
+    const closing = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: `Z ${day}`,
+      date_facture: `${desk.year}-${day}`,
+      settlement_channel: "unknown",
+      accounting_category: "prestation_services",
+      montants: taxed(1000),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    });
+    closings.push(closing);
+  }
+  const [first, second] = closings;
+  const bill = await desk.invoice({
+    date_facture: `${desk.year}-10-31`,
+    accounting_category: "services_bancaires",
+    sender: { nom: "SumUp" },
+    montants: taxed(25),
+  });
+  const payouts = [
+    ["10-05", "SUMUP PAYOUT", 800, first],
+    ["10-12", "SUMUP PAYOUT", 700, second],
+    ["10-28", "VIR EDENRED FRANCE", 400, first],
+  ] as const;
+  for (const [day, label, amount_eur, document_id] of payouts) {
+    const paper = await statement([day, label, amount_eur]).tell(desk);
+    const [txn] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = $1",
+      [paper],
+    );
+    const items = [{ role: "PAYMENT", document_id, amount_eur }];
+    const group = { txn_id: txn?.id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+  const resolution = { action: "paid" };
+  const answer = { document_id: bill, code: "fees_withheld", resolution };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  const left = await desk.books.rows(
+    "SELECT id, left_to_pay AS left FROM v_open_doc_balance WHERE left_to_pay <> 0",
+  );
+  // Paid in cash.
+  expect(left).toEqual([{ id: second, left: 470 }]);
+});

@@ -15,6 +15,7 @@ interface Payout {
   readonly item: string | null;
   readonly closing: string;
   readonly left: number;
+  readonly means: ToldMeans;
   /** What was told as kept from it. */
   readonly fee_id: string | null;
   readonly fee: number | null;
@@ -46,7 +47,8 @@ export async function findSharedFees(
     `SELECT txn.label, value_date AS day, txn.amount, recon.id AS group_id, paid.*, kept.id AS fee_id, abs(kept.amount) AS fee
      FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
      CROSS JOIN LATERAL (
-       SELECT item.id AS item, closing.id AS closing, left_to_pay AS left FROM reconciliation_item item
+       SELECT item.id AS item, closing.id AS closing, left_to_pay AS left, closing_means(closing) AS means
+       FROM reconciliation_item item
        JOIN document closing ON closing.id = doc_id AND closing.nature = 'FACTURE_CLIENT'
        JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
        JOIN v_open_doc_balance balance ON balance.id = closing.id
@@ -74,13 +76,24 @@ export async function findSharedFees(
   if (paid === 0 || !isUsualFee(open, (paid + open) as Cents, most)) return [];
   const shares = sharesOf(payouts, open, paid);
   if (isOfVouchers) return awaitedVouchers(tx, shares, date);
-  const used = new Map<string, number>();
-  const isKept = shares.every(({ closing, left, fee, part }) => {
-    if (fee !== null) return toCents(fee) >= part;
-    used.set(closing, (used.get(closing) ?? 0) + part);
-    return toCents(left) >= (used.get(closing) ?? 0);
+  return keptOfCards(shares);
+}
+
+/** Vouchers may have filled up a closing since that tells no cards: what these left is then open on another one. */
+function keptOfCards(shares: readonly SharedFee[]): readonly SharedFee[] {
+  const left = new Map(shares.map((share) => [share.closing, toCents(share.left)]));
+  const untold = shares.filter(({ means }) => means.card === null);
+  const placed = shares.flatMap((share): SharedFee[] => {
+    const { fee, part } = share;
+    if (fee !== null) return toCents(fee) >= part ? [share] : [];
+    const places = untold.includes(share) ? [share, ...untold] : [share];
+    const place = places.find(({ closing }) => (left.get(closing) ?? 0) >= part);
+    if (!place) return [];
+    const { closing } = place;
+    left.set(closing, subtract(left.get(closing) ?? part, part));
+    return [closing === share.closing ? share : { ...share, item: null, closing }];
   });
-  return isKept ? shares : [];
+  return placed.length === shares.length ? placed : [];
 }
 
 /** Payouts of vouchers fill up the oldest closings: what was kept seems to be still to come of later ones. */
