@@ -60,7 +60,7 @@ export const accounts = {
   /** Without any paper: added back to the taxable profit, as fines are. */
   unproven: "6589",
   otherIncome: "758",
-  setAsideBack: "7817",
+  provisionBack: "7817",
   depreciation: "6811",
 } as const;
 

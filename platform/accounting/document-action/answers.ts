@@ -16,11 +16,11 @@ import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { remember as rememberAnswer, subjectOf, toldApart } from "../pieces/answers";
 import { loadAssetRules } from "../pieces/assets";
+import { awaitedAnswer } from "../pieces/awaited-bill";
 import { isCompany, loadCompany } from "../pieces/company-facts";
 import { changeNature, checkedData, findPiece } from "../pieces/data";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { setAsideAnswer } from "../pieces/set-aside";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
@@ -138,10 +138,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
         const isTooLate = todayIso() > lastDeduction(piece.facts.date ?? todayIso());
         const awaited = await awaitedBefore(tx, piece);
         const answer = awaited ? "awaited" : "with_vat";
-        if (awaited?.setAside) {
+        if (awaited?.awaitedBill) {
           const about = subjectOf("bill_expected", piece.read);
           await rememberAnswer(tx, id, "bill_expected", {
-            answer: setAsideAnswer(awaited.setAside),
+            answer: awaitedAnswer(awaited.awaitedBill),
             about,
           });
         }

@@ -6,8 +6,8 @@ import { reverseDocument } from "../entries/reverse";
 import { awaitedBefore, nextYear, takeBack } from "../evaluation/awaited-bills";
 import { reverseFuel } from "../evaluation/fuel-in-mileage";
 import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
+import { awaitedAnswer } from "../pieces/awaited-bill";
 import type { Piece } from "../pieces/facts";
-import { setAsideAnswer } from "../pieces/set-aside";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import { payByRests } from "../reconciliation/closing-rests";
 import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
@@ -52,8 +52,8 @@ export const doubleAnswers = {
       async ({ tx }, piece) => {
         if (action === nextYear) return countLater(tx, piece, "awaited");
         if (action !== takeBack) return takeExpected(call, piece, action);
-        const setAside = (await awaitedBefore(tx, piece))?.setAside;
-        if (setAside) await remember(setAsideAnswer(setAside));
+        const awaitedBill = (await awaitedBefore(tx, piece))?.awaitedBill;
+        if (awaitedBill) await remember(awaitedAnswer(awaitedBill));
         if (piece.stage === "done") await reverseDocument(call, id, undefined, true);
       },
       call,

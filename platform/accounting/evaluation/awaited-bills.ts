@@ -10,10 +10,10 @@ import {
   type Side,
 } from "../manual-entries/expected-bills";
 import { isInClosedExercise } from "../periods/locks";
+import type { AwaitedBill } from "../pieces/awaited-bill";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import type { SetAside } from "../pieces/set-aside";
 import { type Day, formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -23,7 +23,7 @@ const code = "bill_expected";
 /** The answer that counts a bill in the year after its own. */
 export const nextYear = "next_year";
 
-/** The answer by which a bill takes the place of what taken-over books set aside for it in the same year. */
+/** The answer by which a bill takes the place of what taken-over books counted of it in the same year. */
 export const takeBack = "take_back";
 
 /** Most to choose from. */
@@ -148,7 +148,7 @@ interface AwaitedBefore {
   readonly amount: Cents;
   readonly isClosed: boolean;
   /** What the bill's own entry takes back, where the year goes on after those books. */
-  readonly setAside?: SetAside | undefined;
+  readonly awaitedBill?: AwaitedBill | undefined;
 }
 
 interface Balance {
@@ -163,7 +163,7 @@ interface Balance {
 }
 
 /**
- * What somebody else's books, or a year that takes nothing more, had set aside for this bill. Where these books end amid
+ * What somebody else's books, or a year that takes nothing more, counted of this bill before it came. Where these books end amid
  * the year, the bill takes that back; else the next year does, and counts the bill.
  */
 export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBefore | undefined> {
@@ -212,11 +212,11 @@ export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBe
     return bill && distance(expected, bill) !== undefined;
   });
   if (!found) return undefined;
-  return { amount: toCents(found.amount), isClosed, setAside: setAsideIn(found, facts) };
+  return { amount: toCents(found.amount), isClosed, awaitedBill: awaitedBillIn(found, facts) };
 }
 
 /** Balances hold the VAT of all awaited bills in one sum: it is parted as in this one. */
-function setAsideIn(balance: Balance, { lines, total }: InvoiceFacts): SetAside | undefined {
+function awaitedBillIn(balance: Balance, { lines, total }: InvoiceFacts): AwaitedBill | undefined {
   if (!balance.goes_on || !total) return undefined;
   const amount = toCents(balance.amount);
   const billed = add(...lines.map(({ vat }) => vat));
@@ -315,13 +315,13 @@ async function takenOverQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   return [
     raise(
       code,
-      awaited.setAside
+      awaited.awaitedBill
         ? `${counted}.`
         : `${counted} dans son exercice, et le suivant reprendra ce montant.`,
       {
         about: [amount],
         ...choices(
-          awaited.setAside
+          awaited.awaitedBill
             ? { value: takeBack, label: "Oui, la compter une fois" }
             : { value: nextYear, label: "Oui, la compter dans l’exercice suivant" },
           { value: "keep", label: "Non, une autre est attendue" },

@@ -27,7 +27,7 @@ export interface Surroundings {
   readonly missing: readonly ValidationError[];
   /** State of the books at the piece's date. */
   readonly period: "open" | "closed" | "closed_year" | "elsewhere" | "before" | "none";
-  /** What an exercise that takes nothing more had set aside for this bill. */
+  /** What an exercise that takes nothing more counted of this bill before it came. */
   readonly awaited: Cents | undefined;
   readonly statement: StatementPlace;
   /** The reader's own doubts. */

@@ -193,13 +193,13 @@ export const interestEntry = (day: Day, interest: Cents | null): ProposedEntry =
   };
 };
 
-/** Takes back what was set aside for customers who have paid since. */
+/** Takes back the provision for customers who have paid since. */
 export const paidAfterAllEntry = (day: Day, parts: readonly Part[]): ProposedEntry => ({
   type_od: "autre",
   date_piece: day,
   libelle: "Reprise de la dépréciation de créances réglées",
   justification: "Les clients concernés ont payé",
-  lignes: linesOf([...parts, { account: accounts.setAsideBack, amount: negate(sumOf(parts)) }]),
+  lignes: linesOf([...parts, { account: accounts.provisionBack, amount: negate(sumOf(parts)) }]),
 });
 
 /** What a bank account held before the first entries is its owner's. */

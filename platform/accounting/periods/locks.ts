@@ -83,7 +83,7 @@ export async function isInClosedExercise(tx: Reader, day: Day): Promise<boolean>
 
 /**
  * First day of today's exercise whose VAT wasn't declared yet; of the one that follows a day, where what that one's
- * exercise had set aside is taken back.
+ * exercise accrued is taken back.
  */
 export async function firstOpenDay(tx: Reader, after?: Day): Promise<Day | undefined> {
   const found = await tx.first<{ day: Day }>(

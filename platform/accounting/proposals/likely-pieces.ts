@@ -1,9 +1,9 @@
-import { forPayer, seriesFor } from "../records/closings";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents, toEuros } from "../records/money";
 import { isOfTill, isRepeated, namedIn, tellsAnother } from "../records/settling";
 import { isRemittance, paysOutTakings } from "../records/takings";
+import { forPayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
 /** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */

@@ -14,7 +14,7 @@ function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces
 }
 
 function stateOf({ open, is_given_up }: PayablePiece): string {
-  if (open > 0) return `${inEuros(open)}`;
+  if (open > 0) return inEuros(open);
   return is_given_up ? "Soldée par une écriture" : "Déjà réglée";
 }
 

@@ -1,9 +1,9 @@
-import { waysToCount } from "../records/closings";
 import { endOfMonth } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isNamedBy, isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
+import { waysToCount } from "../records/till-reports";
 import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, type ProposedLine, wholePieceLine } from "./proposal";

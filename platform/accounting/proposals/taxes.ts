@@ -31,7 +31,7 @@ export function proposeTaxes(known: Known, movement: Movement): readonly Proposa
     const line = (choice: string, amount: number): ProposedLine => ({
       kind: "DIRECT",
       choice,
-      amount: amount,
+      amount,
     });
     return [
       {

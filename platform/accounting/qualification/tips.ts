@@ -4,9 +4,9 @@ import { withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
-import { seriesFor } from "../records/closings";
 import { add, formatAmount } from "../records/money";
 import { unknownPayer } from "../records/takings";
+import { seriesFor } from "../records/till-reports";
 import { exported, withOperation } from "./known-treatment";
 
 /** Owed to the staff, in no box of a return. */

@@ -2,11 +2,11 @@ import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import { type Closing, type ClosingShare, waysToCount } from "../records/closings";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { namedBy } from "../records/settling";
 import { isRemittance, type Payer, paysOutTakings } from "../records/takings";
+import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
 import type { Item } from "./items";
 
 /** Money that an invoice was written for, though it pays out what a till or a platform sold. */
@@ -20,14 +20,14 @@ interface BilledPayout extends Payer {
   readonly counted_by: string | null;
 }
 
-interface NamedClosing extends Closing {
+interface NamedReport extends TillReport {
   readonly name: string;
 }
 
 export interface BilledPayouts {
   readonly payouts: readonly BilledPayout[];
   /** What counts these sales too; none as long as no closing of these days is there. */
-  readonly closings: readonly NamedClosing[];
+  readonly closings: readonly NamedReport[];
   /** What each payout is of them, where that isn't told yet. */
   readonly shares: readonly PayoutShares[];
 }
@@ -97,8 +97,8 @@ async function closingsAround(
   tx: Reader,
   invoice: string,
   payouts: readonly BilledPayout[],
-): Promise<readonly NamedClosing[]> {
-  const found = await tx.all<Omit<NamedClosing, "open"> & { readonly open: number }>(
+): Promise<readonly NamedReport[]> {
+  const found = await tx.all<Omit<NamedReport, "open"> & { readonly open: number }>(
     `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
        concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name, closing_says(closing) AS says,
        closing_means(closing) AS means
@@ -140,7 +140,7 @@ const openFees = (tx: Reader, payouts: readonly BilledPayout[]) =>
 /** What each payout pays of the closings; undefined where they count less than was paid out. */
 function sharesOf(
   payouts: readonly BilledPayout[],
-  closings: readonly NamedClosing[],
+  closings: readonly NamedReport[],
   bills: readonly FeeBill[],
 ): readonly PayoutShares[] | undefined {
   const paid = new Map<string, Cents>();
@@ -151,7 +151,7 @@ function sharesOf(
       { amount, date: payout.date, label: payout.label, payer: payout },
       closings.map((one) => ({ ...one, open: subtract(one.open, paid.get(one.id) ?? noCents) })),
     );
-    const told: readonly ClosingShare[] = way?.shares ?? [];
+    const told: readonly TillShare[] = way?.shares ?? [];
     const [first] = told;
     if (!first || way?.isPart) return undefined;
     // Platforms keep a third or more, and bill it.

@@ -2,10 +2,10 @@ import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { forPayer } from "../records/closings";
 import { subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
 import { isUsualFee, type ToldMeans } from "../records/takings";
+import { forPayer } from "../records/till-reports";
 import { loadSettlementState } from "./settlement";
 import { findSharedFees, payByRest, payBySharedFees, type SharedFee } from "./shared-fees";
 import {

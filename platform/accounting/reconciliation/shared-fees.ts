@@ -1,9 +1,9 @@
 import { json, type Reader, type Transaction } from "../core/database";
-import { forPayer } from "../records/closings";
 import { addDays, type Day, endOfMonth } from "../records/days";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
 import { isUsualFee, meansOf, type ToldMeans, unknownPayer, usualFee } from "../records/takings";
+import { forPayer } from "../records/till-reports";
 import { monthOf, spendFees } from "./withheld-fees";
 
 interface Payout {

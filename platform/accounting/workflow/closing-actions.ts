@@ -223,23 +223,23 @@ function accountsToCheck(year: Year): Operation[] {
   ];
 }
 
-/** What was set aside (491) for customers who owe less than that by now: it lowers the profit for nothing. */
+/** Provisions (491) for customers who owe less than that by now: they lower the profit for nothing. */
 function paidAfterAll({ exercise, ended, balances }: Year): Operation[] {
-  const setAside = balances.filter(({ account, amount }) => /^491/.test(account) && amount < 0);
-  const aside = negate(total(setAside.map(({ amount }) => amount)));
+  const provisions = balances.filter(({ account, amount }) => /^491/.test(account) && amount < 0);
+  const provided = negate(total(provisions.map(({ amount }) => amount)));
   const balance = total(
     balances.flatMap(({ account, amount }) => (/^41[1-8]/.test(account) ? amount : [])),
   );
   const owed = balance > 0 ? balance : noCents;
-  const tooMuch = subtract(aside, owed);
-  const [first] = setAside;
+  const tooMuch = subtract(provided, owed);
+  const [first] = provisions;
   if (!ended || !first || tooMuch <= 0) return [];
   return [
     {
       family: "closing.review_checks",
       subject: "closing.review_checks:paid_after_all",
       title: "Reprendre ce qui était mis de côté pour des impayés",
-      summary: `${formatAmount(aside)} sont mis de côté pour des clients qui pourraient ne pas payer (compte ${first.account}), et les clients ne doivent plus que ${formatAmount(owed)}.`,
+      summary: `${formatAmount(provided)} sont mis de côté pour des clients qui pourraient ne pas payer (compte ${first.account}), et les clients ne doivent plus que ${formatAmount(owed)}.`,
       impact: "Ce qui n’est plus à craindre redevient un produit de l’exercice.",
       dueDate: exercise.due_date,
       entry: paidAfterAllEntry(exercise.end_date, [{ account: first.account, amount: tooMuch }]),

@@ -55,14 +55,14 @@ const loadLoans = (tx: Reader) =>
     WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
   GROUP BY commitment.id, label`);
 
-/** Whoever has set a charge of this kind aside knows for which bills. */
+/** Whoever has told a prepaid charge of this kind knows for which bills. */
 const loadTimedBills = (tx: Reader) =>
   tx.all<TimedBill>(`
   WITH year AS MATERIALIZED (
     SELECT id, start_date, end_date FROM period
     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
       AND is_taxed_on_accruals(end_date)
-  ), set_aside AS MATERIALIZED (
+  ), prepaid_kind AS MATERIALIZED (
     SELECT exercise_id, left(charge.account_code, 3) AS kind
     FROM journal_entry_line prepaid JOIN standing_entries() header ON header.id = prepaid.header_id
     JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
@@ -82,7 +82,7 @@ const loadTimedBills = (tx: Reader) =>
     FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
     -- Goods that are left count as stock.
     WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
-      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM set_aside)) booked
+      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM prepaid_kind)) booked
   WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
     AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
   ORDER BY doc_date, document.id`);

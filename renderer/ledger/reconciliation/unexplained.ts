@@ -5,7 +5,6 @@ import {
   pieceName,
 } from "../../../platform/accounting/proposals/known";
 import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
-import { forPayer } from "../../../platform/accounting/records/closings";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
@@ -17,6 +16,7 @@ import {
   toCents,
 } from "../../../platform/accounting/records/money";
 import { isUsualFee, meansOf } from "../../../platform/accounting/records/takings";
+import { forPayer } from "../../../platform/accounting/records/till-reports";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";
 import { plainText } from "../../kit/plain-text";

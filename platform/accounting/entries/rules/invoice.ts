@@ -1,7 +1,7 @@
 import { accounts, goods } from "../../core/accounts";
 import { isTaxedAbroad } from "../../pieces/amount-lines";
+import type { AwaitedBill } from "../../pieces/awaited-bill";
 import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
-import type { SetAside } from "../../pieces/set-aside";
 import { add, negate, share, subtract } from "../../records/money";
 import type { Chart } from "./chart";
 import { balanceOf, credit, debit, type Line, mergeLines, mirrored } from "./entry";
@@ -34,7 +34,7 @@ export interface InvoiceTerms {
   }[];
   readonly thirdPartyId: string | null;
   /** What taken-over books count of it already. */
-  readonly setAside?: SetAside | undefined;
+  readonly awaitedBill?: AwaitedBill | undefined;
 }
 
 interface BookedInvoice {
@@ -84,7 +84,7 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
     ...parts.flatMap((part) => part.lines).map(turned),
     ...vat.flatMap((part) => (part.waits ? [] : turned(part.line))),
     ...waiting.map(({ amount }) => debit(accounts.vatWaiting, amount)),
-    ...takenBack(sale, parts[0]?.lines[0], terms.setAside),
+    ...takenBack(sale, parts[0]?.lines[0], terms.awaitedBill),
   ]);
   const { foreign } = facts;
   return {
@@ -102,9 +102,9 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
 }
 
 /** The charge or income that was awaited is this one: it counts once, and 408 or 418 is free of it. */
-function takenBack(sale: boolean, counted: Line | undefined, setAside: SetAside | undefined) {
-  if (!counted || !setAside) return [];
-  const { account, amount, thirdPartyId, vatAccount, vat } = setAside;
+function takenBack(sale: boolean, counted: Line | undefined, awaitedBill: AwaitedBill | undefined) {
+  if (!counted || !awaitedBill) return [];
+  const { account, amount, thirdPartyId, vatAccount, vat } = awaitedBill;
   const back = [
     debit(account, amount, { thirdPartyId }),
     credit(vatAccount, vat),

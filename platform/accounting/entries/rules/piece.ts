@@ -7,10 +7,10 @@ import {
   resultAccount,
 } from "../../core/accounts";
 import { advanceCategory } from "../../pieces/amount-lines";
+import { awaitedFor } from "../../pieces/awaited-bill";
 import { type CompanyFacts, chargedVatOn, isManager, isOwnSide } from "../../pieces/company-facts";
 import type { EntryFacts, InvoiceFacts, Piece } from "../../pieces/facts";
 import { countedOf, recoverableVat } from "../../pieces/qualification";
-import { setAsideFor } from "../../pieces/set-aside";
 import type { Day } from "../../records/days";
 import { natureLabel } from "../../records/labels";
 import type { Chart } from "./chart";
@@ -149,7 +149,7 @@ function invoiceTerms(
     professional: (category) =>
       professionalPart(facts, countedOf(qualification, category), company, category),
     assets: assetsOf(id),
-    setAside: setAsideFor(answers),
+    awaitedBill: awaitedFor(answers),
   };
 }
 

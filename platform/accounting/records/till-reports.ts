@@ -14,7 +14,7 @@ import {
 } from "./takings";
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
-export interface Closing {
+export interface TillReport {
   readonly id: string;
   readonly date: Day | null;
   readonly open: Cents;
@@ -93,7 +93,7 @@ export interface Series<One> {
  * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what bears his
  * name; else what he paid the last time, unless it bears another one's, or what bears nobody's.
  */
-export function seriesFor<One extends Pick<Closing, "says">>(
+export function seriesFor<One extends Pick<TillReport, "says">>(
   label: string,
   { last_closing, billers, others }: Payer,
   closings: readonly One[],
@@ -137,7 +137,7 @@ export function seriesFor<One extends Pick<Closing, "says">>(
   }));
 }
 
-export interface ClosingShare<One extends Closing = Closing> {
+export interface TillShare<One extends TillReport = TillReport> {
   readonly closing: One;
   readonly amount: Cents;
 }
@@ -151,10 +151,10 @@ const earliestPayout = 2;
  * Which closings a payout is for, with what was kept from it: as a whole those of some days in a row, else a part of
  * the likeliest. Where they hold less than was paid out, it is what the one that counts this day has left.
  */
-export function closingsFor<One extends Closing>(
+export function tillReportsFor<One extends TillReport>(
   { amount, date, label = "", payer = unknownPayer, isGross = false }: Payout,
   closings: readonly One[],
-): readonly ClosingShare<One>[] {
+): readonly TillShare<One>[] {
   const told = closings.flatMap((closing) =>
     closing.date && closing.open > 0 ? [{ closing, days: daysBetween(closing.date, date) }] : [],
   );
@@ -203,14 +203,14 @@ export function closingsFor<One extends Closing>(
 }
 
 /** A way to count a payout, by the closings of one series. */
-interface WayToCount<One extends Closing> extends Omit<Series<One>, "closings"> {
-  readonly shares: readonly ClosingShare<One>[];
+interface WayToCount<One extends TillReport> extends Omit<Series<One>, "closings"> {
+  readonly shares: readonly TillShare<One>[];
   /** They have less left than was paid out. */
   readonly isPart: boolean;
 }
 
 /** The same among the closings of several: one way for each who may count it, the likeliest first. */
-export function waysToCount<One extends Closing>(
+export function waysToCount<One extends TillReport>(
   payout: Payout & Required<Pick<Payout, "label" | "payer">>,
   closings: readonly One[],
 ): readonly WayToCount<One>[] {
@@ -226,7 +226,7 @@ export function waysToCount<One extends Closing>(
     closings.map((closing) => forPayer(label, closing)),
   )
     .map(({ closings: own, ...whose }) => {
-      const shares = closingsFor(payout, own);
+      const shares = tillReportsFor(payout, own);
       const isPart = add(...shares.map(({ amount }) => amount)) < payout.amount;
       return { ...whose, isPart, shares };
     })
@@ -237,13 +237,13 @@ export function waysToCount<One extends Closing>(
 
 const closingOf = <One>({ closing }: { readonly closing: One }) => closing;
 
-const sumOf = (closings: readonly Closing[]) => add(...closings.map(({ open }) => open));
+const sumOf = (closings: readonly TillReport[]) => add(...closings.map(({ open }) => open));
 
 /** Nobody is paid for more days at once. */
 const mostDays = 10;
 
 /** The first one, the first two, and so on; what a payout left of one is no day of its own. */
-function runsFrom<One extends Closing>(
+function runsFrom<One extends TillReport>(
   all: readonly One[],
   most = mostDays,
 ): readonly (readonly One[])[] {
@@ -252,10 +252,10 @@ function runsFrom<One extends Closing>(
   return whole.map((_, index) => whole.slice(0, index + 1));
 }
 
-function filledUp<One extends Closing>(
+function filledUp<One extends TillReport>(
   closings: readonly One[],
   amount: Cents,
-): readonly ClosingShare<One>[] {
+): readonly TillShare<One>[] {
   let left = amount;
   return closings.flatMap((closing) => {
     const part = Math.min(left, closing.open) as Cents;

@@ -2,7 +2,7 @@ import type { Cents } from "../records/money";
 import type { Answers } from "./facts";
 
 /** What taken-over books count of a bill that they awaited (408, 418), with the VAT in it; all above zero. */
-export interface SetAside {
+export interface AwaitedBill {
   readonly account: string;
   readonly amount: Cents;
   readonly thirdPartyId: string | null;
@@ -13,10 +13,10 @@ export interface SetAside {
 const told = "set_aside";
 
 /** As an answer keeps it: the books that tell of it may be replaced by others. */
-export const setAsideAnswer = ({ account, amount, thirdPartyId, vatAccount, vat }: SetAside) =>
+export const awaitedAnswer = ({ account, amount, thirdPartyId, vatAccount, vat }: AwaitedBill) =>
   [told, account, amount, vatAccount, vat, thirdPartyId ?? ""].join(" ");
 
-export function setAsideFor({ bill_expected }: Answers): SetAside | undefined {
+export function awaitedFor({ bill_expected }: Answers): AwaitedBill | undefined {
   const [kind, account = "", amount, vatAccount = "", vat, party] =
     bill_expected?.answer.split(" ") ?? [];
   if (kind !== told) return undefined;

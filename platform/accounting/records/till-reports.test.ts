@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { type Closing, closingsFor, forPayer, waysToCount } from "./closings";
 import { toCents, toEuros } from "./money";
 import { unknownPayer } from "./takings";
+import { forPayer, type TillReport, tillReportsFor, waysToCount } from "./till-reports";
 
 test.each<[string, number, string, Record<string, number>, Record<string, number>]>([
   ["a part of the month's", 1084.6, "12-07", { "12-31": 6000 }, { "12-31": 1084.6 }],
@@ -31,9 +31,9 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
   ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
 ])("a payout is for %s", (_, amount, date, open, expected) => {
   const closings = Object.entries(open).map(
-    ([day, euros]): Closing => ({ id: day, date: `2026-${day}`, open: toCents(euros) }),
+    ([day, euros]): TillReport => ({ id: day, date: `2026-${day}`, open: toCents(euros) }),
   );
-  const found = closingsFor({ amount: toCents(amount), date: `2026-${date}` }, closings);
+  const found = tillReportsFor({ amount: toCents(amount), date: `2026-${date}` }, closings);
   expect(Object.fromEntries(found.map((one) => [one.closing.id, toEuros(one.amount)]))).toEqual(
     expected,
   );
@@ -51,7 +51,7 @@ test("insurers pay what patients didn't pay by card or cheque, and take nothing 
 const printed = { card: 4100, vouchers: 120, cheque: 60, payouts: [] };
 const came = { ...printed, payouts: [{ label: "REMISE CB 1012", amount: 4100 }] };
 
-test.each<[string, number, Closing["means"], paid: number]>([
+test.each<[string, number, TillReport["means"], paid: number]>([
   ["VIR CARTEO PAIEMENTS", 4038.91, printed, 4100],
   ["REMISE CHEQUES 2", 60, printed, 60],
   ["VIR TITRES RESTAURANT", 115.5, came, 120],
@@ -78,7 +78,7 @@ test.each([
   ["VIR PAYELO PAYOUT 0910", 294, "shop"],
   ["VIR ARTISANIA VERSEMENT", 530, "platform"],
 ])("%s pays its own shop's sales, whatever words both reports use", (label, amount, expected) => {
-  const closings: readonly Closing[] = [
+  const closings: readonly TillReport[] = [
     {
       id: "platform",
       date: "2026-10-15",
@@ -112,7 +112,7 @@ test.each<[string, string, number, Record<string, number>]>([
   ],
 ])("a payout is for %s, of a month that counts more than cards", (_, label, amount, came) => {
   const payouts = Object.entries(came).map(([label, amount]) => ({ label, amount }));
-  const closing: Closing = {
+  const closing: TillReport = {
     id: "shop",
     date: "2026-10-31",
     open: toCents(payouts.reduce((rest, one) => rest - one.amount, 1620)),
@@ -129,7 +129,7 @@ test.each([
   ["2026-10-30", 117.6],
 ])("on %s, a month's payout is for %d € of what is left", (date, expected) => {
   const payouts = [{ label: cards, amount: 1293.6 }];
-  const closing: Closing = {
+  const closing: TillReport = {
     id: "shop",
     date: "2026-10-31",
     open: toCents(146.4),
