@@ -27,6 +27,13 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     { "12-04": 400, "12-05": 500 },
     { "12-05": 500, "12-04": 200 },
   ],
+  [
+    "its week's, though the month's end was closed too",
+    464.22,
+    "11-04",
+    { "10-31": 272, "11-07": 2270, "11-14": 2095, "11-28": 2140, "11-30": 356 },
+    { "11-07": 464.22 },
+  ],
   ["no day that came after it", 300, "11-12", { "11-13": 400, "11-14": 700, "11-28": 860 }, {}],
   ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
 ])("a payout is for %s", (_, amount, date, open, expected) => {

@@ -177,8 +177,10 @@ export function tillReportsFor<One extends TillReport>(
     return wholeOf(runsFrom(oldest, oldest.length)) ?? filledUp(oldest, amount);
   }
   // That of the whole month comes after most of its payouts; those of single days count nothing of before.
-  const isDaily = told.some((one) =>
-    told.some((other) => one.days < other.days && other.days - one.days < 7),
+  // Who closes each week may do so once more as a month ends.
+  const usual = told.filter(({ closing: { date: day } }) => day && day !== endOfMonth(day));
+  const isDaily = usual.some((one) =>
+    usual.some((other) => one.days < other.days && other.days - one.days < 7),
   );
   // Only banks pay out on the same evening.
   const isNextDay = isDaily && !isRemittance(label);
