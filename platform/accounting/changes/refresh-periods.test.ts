@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { Company } from "../core/company";
 import { addDays } from "../records/days";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 import { refreshDaily } from "./refresh-periods";
 
 afterEach(() => {
@@ -53,6 +54,51 @@ test("what waited at an update is asked what the new version asks", async () => 
   await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
   await books.done("set_database", { dsn: books.address });
   expect(await asked(copy)).toEqual(["duplicate_suspect"]);
+  await books.close();
+});
+
+test("fees that a statement asked about before an update are asked about by their approved bill", async () => {
+  const { books, done, year, ...desk } = await openBookkeeping();
+  const bill = await desk.invoice({
+    numero_facture: "C-11",
+    date_facture: `${year}-11-30`,
+    accounting_category: "services_bancaires",
+    sender: { nom: "Carte Plus" },
+    montants: { ttc: 20, has_taxes: false },
+  });
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z 11",
+    date_facture: `${year}-11-20`,
+    accounting_category: "vente_marchandises",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+    montants: taxed(1000 / 1.2),
+  });
+  await desk.approveAll();
+  const { statement, txn_id } = await desk.movement("11", 980);
+  const items = [
+    { role: "PAYMENT", document_id: closing, amount_eur: 1000 },
+    { role: "FEE", amount_eur: 20 },
+  ];
+  await done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification: "Relevé" });
+  await desk.approveAll();
+  const asked = async () =>
+    [...(await desk.questionsOf(statement)), ...(await desk.questionsOf(bill))].map(
+      ({ code }) => code,
+    );
+  expect(await asked()).toEqual(["fees_withheld"]);
+  const former = {
+    code: "charge_counted_twice",
+    kind: "hard",
+    description: "La facture « Carte Plus C-11 »",
+  };
+  await books.prepare(
+    "UPDATE document SET blocking_reasons = CASE id WHEN $1 THEN $2::jsonb END WHERE id IN ($1, $3)",
+    [statement, JSON.stringify([former]), bill],
+  );
+  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
+  await books.done("set_database", { dsn: books.address });
+  expect(await asked()).toEqual(["fees_withheld"]);
   await books.close();
 });
 

@@ -47,14 +47,26 @@ const askOfFormerRegime = changes({
   },
 });
 
-/** What waits for its approval since an update is asked what this one would ask. */
+/**
+ * Approved pieces keep their answers, but a question on them may have none any more. Statements once asked which fees
+ * pay an approved bill, and named it: now the bill asks.
+ */
+const openPieces = `
+  SELECT id FROM document WHERE ${inWork} OR blocking_reasons IS NOT NULL
+  UNION SELECT bill.id FROM document statement
+  CROSS JOIN jsonb_array_elements(statement.blocking_reasons) AS question
+  JOIN document bill ON bill.doc_date BETWEEN statement.doc_date - 100 AND statement.doc_date + 100
+    AND strpos(question->>'description', bill.metadata->>'invoice_number') > 0 AND bills_fees(bill)
+  WHERE question->>'code' = 'charge_counted_twice'`;
+
+/** What waits for its approval or an answer since an update is asked what this one would ask. */
 const examineOpenPieces = changes({
   label: "Pièces en attente revues",
   params: z.object({}),
   run: async (_, { tx }) =>
     evaluatePieces(
       tx,
-      (await tx.all<{ id: string }>(`SELECT id FROM document WHERE ${inWork}`)).map(({ id }) => id),
+      (await tx.all<{ id: string }>(openPieces)).map(({ id }) => id),
     ),
 });
 
