@@ -18,6 +18,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { booksLock, Database } from "../../../platform/accounting/core/database";
 import { openReadingRole } from "../../../platform/accounting/core/reading-role";
 import { withArchive } from "../archive";
+import { DatabaseLink } from "../postgres/database-link";
 import type { CompanyServices } from "../services";
 import { type CompanyHome, makeCompanyHome, query } from "../testing/company-home";
 import { backupName } from "./auto-backup";
@@ -453,4 +454,10 @@ test("a failed backup leaves the one that it would have replaced", async () => {
     "Dossier de la société introuvable\u00a0:",
   );
   expect(await readFile(zip, "utf8")).toBe("earlier");
+});
+
+test("a backup whose dump can't be read fails, instead of waiting for good", async () => {
+  // It writes nothing: the file is gone before it is packed.
+  vi.spyOn(DatabaseLink.prototype, "dump").mockResolvedValueOnce();
+  await expect(companies.backups.writeCompanyBackup(siren, zip)).rejects.toThrow("ENOENT");
 });

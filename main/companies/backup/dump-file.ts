@@ -12,22 +12,26 @@ const longestUse = 3_600_000;
 export async function withDumpFile<Result>(
   work: (dump: string) => Promise<Result>,
 ): Promise<Result> {
-  await removeForgotten();
   const folder = await mkdtemp(join(tmpdir(), prefix));
   try {
+    await removeForgotten(folder);
     return await work(join(folder, "database.sql"));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
 }
 
-/** A killed application leaves a copy of somebody's books behind. */
-async function removeForgotten(): Promise<void> {
+/**
+ * A killed application leaves a copy of somebody's books behind. How old it is, the new folder tells: by a clock that
+ * was put forward, those in use would go too.
+ */
+async function removeForgotten(made: string): Promise<void> {
+  const { mtimeMs: now } = await stat(made);
   const names = await readdir(tmpdir()).catch(() => []);
   for (const name of names.filter((name) => name.startsWith(prefix))) {
     const path = join(tmpdir(), name);
-    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
-    if (mtimeMs > Date.now() - longestUse) continue;
+    const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: now }));
+    if (mtimeMs > now - longestUse) continue;
     await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }

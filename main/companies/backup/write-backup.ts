@@ -33,29 +33,31 @@ export async function writeBackup(source: BackupSource, destination: string): Pr
         date: new Date().toISOString(),
         app_version: source.appVersion,
       };
-      const zip = new ZipFile();
-      zip.addBuffer(Buffer.from(JSON.stringify(manifest, null, 2)), "manifest.json");
-      zip.addFile(dump, "database.sql");
-      await writeZip(zip, destination, (stop) => addFiles(zip, files, stop));
+      await writeZip(destination, async (zip, stop) => {
+        zip.addBuffer(Buffer.from(JSON.stringify(manifest, null, 2)), "manifest.json");
+        zip.addFile(dump, "database.sql");
+        await addFiles(zip, files, stop);
+      });
     }),
   );
 }
 
-/** Writes a zip while it is filled. */
+/** Writes a zip while it is filled: what goes wrong with its first file already ends it. */
 async function writeZip(
-  zip: ZipFile,
   path: string,
-  fill: (stop: AbortSignal) => Promise<void>,
+  fill: (zip: ZipFile, stop: AbortSignal) => Promise<void>,
 ): Promise<void> {
   const draft = path + unfinishedEnding;
   await makeFolder(dirname(path));
+  const zip = new ZipFile();
   const content = zip.outputStream as Readable;
   const fail = (error: Error) => content.destroy(error);
   zip.on("error", fail);
   const stop = new AbortController();
-  const filled = fill(stop.signal).then(() => zip.end(), fail);
+  const written = pipeline(content, createWriteStream(draft, { flush: true, mode: 0o600 }));
+  const filled = fill(zip, stop.signal).then(() => zip.end(), fail);
   try {
-    await pipeline(content, createWriteStream(draft, { flush: true, mode: 0o600 }));
+    await written;
     await makeNames(path, () => renameWhenFree(draft, path));
   } finally {
     stop.abort();
