@@ -14,10 +14,7 @@ import {
   formatWorkflowPeriodDate,
   getWorkflowActionDeadlineBadge,
 } from "../data/workflow/deadlines";
-import {
-  collectWorkflowActionIssueExamples,
-  type WorkflowIssueExample,
-} from "../data/workflow/issue-examples";
+import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { getFiscalFormShortLabel } from "../state/suggestions/fiscal-forms";
@@ -111,18 +108,10 @@ export function ActionRow(props: ActionRowProps) {
         <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
         <Show when={otherWayOf(props.action, database)}>{(way) => <WayButton way={way()} />}</Show>
       </div>
-      <WorkflowActionIssueExampleList
-        examples={oldestFirst(collectWorkflowActionIssueExamples(props.action))}
-      />
+      <WorkflowActionIssueExampleList examples={collectWorkflowActionIssueExamples(props.action)} />
     </PlanRow>
   );
 }
-
-/** They come by what is wrong with them; what leads to more has no day and stays last. */
-const oldestFirst = (examples: readonly WorkflowIssueExample[]) =>
-  examples.toSorted((one, other) =>
-    (one.subject?.date ?? "9").localeCompare(other.subject?.date ?? "9"),
-  );
 
 const mostNamed = 4;
 

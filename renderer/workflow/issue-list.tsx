@@ -37,6 +37,12 @@ export function openerOf(example: WorkflowIssueExample): (() => void) | undefine
   }
 }
 
+/** They come by what is wrong with them; what leads to more has no day and stays last. */
+const oldestFirst = (examples: readonly WorkflowIssueExample[]) =>
+  examples.toSorted((one, other) =>
+    (one.subject?.date ?? "9").localeCompare(other.subject?.date ?? "9"),
+  );
+
 interface WorkflowActionIssueExampleListProps {
   readonly examples: readonly WorkflowIssueExample[];
   /** A heading above says what is wrong with them. */
@@ -48,7 +54,7 @@ export function WorkflowActionIssueExampleList(props: WorkflowActionIssueExample
   return (
     <Show when={props.examples.length > 0}>
       <ul class="workflow-issues tolvo-scroll-fade">
-        <Index each={props.examples}>
+        <Index each={oldestFirst(props.examples)}>
           {(example) => {
             const text = () => issueText(example(), props.isHeaded);
             return (
