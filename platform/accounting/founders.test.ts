@@ -165,10 +165,14 @@ test.each([
   const id = await desk.invoice({ date_facture: `${lastYear}-09-20`, settlement_channel: "bank" });
   const code = "payment_method_undetermined";
   expect(await codes(id)).toEqual([code]);
-  const question = (await planned()).find(({ subject_key }) => subject_key === "payments.tell");
+  const steps = await planned();
+  const question = steps.find(({ subject_key }) => subject_key === "payments.tell");
   expect(question?.business_scope.label).toBe(`TVA octobre ${lastYear}`);
+  // All that waits is approved in one click: the question would go with it.
+  expect(steps.map(({ subject_key }) => subject_key)).not.toContain("entries.approve");
   const resolution = { action: paid };
   await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
   expect(await codes(id)).toEqual([...left, "accounting_validation_pending"]);
   expect(await balances()).toEqual(owed);
+  expect((await planned()).map(({ subject_key }) => subject_key)).toContain("entries.approve");
 });

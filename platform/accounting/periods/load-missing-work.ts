@@ -56,6 +56,9 @@ export const missingWork = `
     journal_code IN ('AC', 'VE') OR EXISTS (
       SELECT 1 FROM journal_entry_line WHERE header_id = header.id AND account_code LIKE '445%')
   FROM journal_entry_header header WHERE decision = 'PENDING'
+    -- Once approved, a piece is no longer asked how it was paid.
+    AND NOT EXISTS (SELECT 1 FROM document WHERE document.id = source_doc_id
+      AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined")')
   UNION ALL
   SELECT CASE WHEN bank_account_id IS NULL THEN 'month' ELSE 'statement' END,
     coalesce(bank_account_id, exercise_id), NULL, first_day, last_day, true
