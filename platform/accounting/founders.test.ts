@@ -74,9 +74,10 @@ test("a sole trader puts it in as his own", async () => {
 
 const planned = async () => {
   const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
-  const { quick_actions, soon, later, blocked } = (answer.presentation as WorkflowPresentation)
-    .action_plan;
-  return [...quick_actions, ...soon, ...later, ...blocked];
+  const { quick_actions, soon, later, watch, blocked } = (
+    answer.presentation as WorkflowPresentation
+  ).action_plan;
+  return [...quick_actions, ...soon, ...later, ...watch, ...blocked];
 };
 
 test("who said nothing of it is asked at the year's end", async () => {
@@ -174,5 +175,10 @@ test.each([
   await desk.done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
   expect(await codes(id)).toEqual([...left, "accounting_validation_pending"]);
   expect(await balances()).toEqual(owed);
-  expect((await planned()).map(({ subject_key }) => subject_key)).toContain("entries.approve");
+  const next = await planned();
+  expect(next.map(({ subject_key }) => subject_key)).toContain("entries.approve");
+  const debts = next.filter(({ subject_key }) => subject_key === "pieces.unpaid");
+  expect(debts.map(({ business_scope }) => business_scope.label)).toEqual(
+    left.map(() => `TVA octobre ${lastYear}`),
+  );
 });

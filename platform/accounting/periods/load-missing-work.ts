@@ -7,9 +7,9 @@ import { unbookedAssets } from "./unbooked-assets";
 import { unexplainedCash } from "./unexplained-cash";
 
 /** What the founder bought before the company is there counts on its first day. */
-const bookedDay = `CASE
-  WHEN doc_date BETWEEN (SELECT founding_day() - interval '1 year') AND (SELECT founding_day())
-  THEN (SELECT founding_day()) ELSE doc_date END`;
+export const bookedDay = (day: string) => `CASE
+  WHEN ${day} BETWEEN (SELECT founding_day() - interval '1 year') AND (SELECT founding_day())
+  THEN (SELECT founding_day()) ELSE ${day} END`;
 
 /**
  * What the books lack, a row each: `kind`, `id`, `document_id`, `first_day`, `last_day`,
@@ -18,7 +18,7 @@ const bookedDay = `CASE
 export const missingWork = `
   SELECT 'piece' AS kind, document.id, document.id AS document_id,
     coalesce(span.first_day, doc_date) AS first_day,
-    coalesce(span.last_day, ${bookedDay}) AS last_day,
+    coalesce(span.last_day, ${bookedDay("doc_date")}) AS last_day,
     nature NOT IN ('BULLETIN_PAIE', 'AVIS_FISCAL', 'OPENING_BALANCES') AS concerns_vat
   FROM document LEFT JOIN LATERAL (
     SELECT min(value_date) AS first_day, max(value_date) AS last_day
@@ -27,7 +27,7 @@ export const missingWork = `
   WHERE stage IN ${unreadyStages}
     AND nature NOT IN ('ENGAGEMENT', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
   UNION ALL
-  SELECT 'piece', id, id, doc_date, ${bookedDay}, true
+  SELECT 'piece', id, id, doc_date, ${bookedDay("doc_date")}, true
   FROM document
   WHERE blocking_reasons IS NOT NULL AND nature <> 'RELEVE_BANCAIRE'
     AND stage NOT IN ${unreadyStages}

@@ -6,7 +6,7 @@ import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
 import { vatToDeduct } from "../declarations/vat-to-deduct";
 import { loadPeriods } from "../periods/load";
-import { loadMissingWork } from "../periods/load-missing-work";
+import { bookedDay, loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
 import type { Day } from "../records/days";
 import { unreadyStages } from "../records/stages";
@@ -162,7 +162,8 @@ const unpaidInvoices = `
       AND is_ready(document)
       AND (amount <> coalesce(paid, 0) OR has_more)
     UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
-  SELECT 'piece' AS kind, open.id, open.id AS document_id, told.day AS first_day, told.day AS last_day,
+  SELECT 'piece' AS kind, open.id, open.id AS document_id, told.day AS first_day,
+    ${bookedDay("told.day")} AS last_day,
     true AS concerns_vat,
     CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
     CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
