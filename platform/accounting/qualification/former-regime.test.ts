@@ -94,6 +94,23 @@ test("books from before anybody asked are looked through when they open", async 
   expect(await desk.questionsOf(pieces.passes)).toMatchObject([{ code: "booked_in_franchise" }]);
 });
 
+test("who left VAT in a purchase before an update isn't asked about it again", async () => {
+  await answer(pieces.rent, "keep");
+  expect(await desk.questionsOf(pieces.rent)).toEqual([]);
+  // Answers didn't name the entry then.
+  await desk.books.prepare(
+    `UPDATE document SET metadata = jsonb_set(metadata, '{answers,booked_in_franchise,about}',
+       jsonb_path_query_array(metadata, '$.answers.booked_in_franchise.about[*] ? (@ like_regex ": ")'))
+     WHERE id = $1`,
+    [pieces.rent],
+  );
+  await desk.books.prepare(
+    `UPDATE fiscal_settings SET metadata = metadata || '{"franchise_left": true}'`,
+  );
+  await desk.books.done("set_database", { dsn: desk.books.address });
+  expect(await desk.questionsOf(pieces.rent)).toEqual([]);
+});
+
 test("until then the plan and the return name them with their VAT", async () => {
   const [september] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",

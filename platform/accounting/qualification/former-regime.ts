@@ -99,6 +99,10 @@ const isDecided = ({ source, applicable_rules, parts }: Qualification) =>
   !parts &&
   (source !== "auto_rule" || applicable_rules.filter((key) => kindsByVat[key]).length < 2);
 
+/** Older answers only tell the piece's data ("name: value"): they count for the entry that stands. */
+const namesNoEntry = (answer: Piece["answers"]["booked_in_franchise"]) =>
+  answer?.about?.every((one) => one.includes(": ")) ?? false;
+
 function undeducted(
   piece: Piece,
   facts: InvoiceFacts,
@@ -137,7 +141,7 @@ function undeducted(
       "booked_in_franchise",
       `${isCredit ? "Cet avoir" : "Cet achat"} est comptabilisé ${told}\u00a0: ${what} ses ${formatAmount(vat)} de TVA\u00a0?`,
       {
-        about: [booked.entry],
+        about: namesNoEntry(piece.answers.booked_in_franchise) ? [] : [booked.entry],
         details: { context: { vat: toEuros(negate(vat)) } },
         ...choices(
           { value: "deduct", label: isCredit ? "Rendre cette TVA" : "Déduire cette TVA" },
