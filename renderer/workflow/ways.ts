@@ -118,7 +118,8 @@ function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | u
         const answer = await tellChange(books, ({ callAction }) =>
           callAction("document_action", "RESOLVE_ALIKE", { document_ids, code, resolution }),
         );
-        if (answer) tellDone(title, "Les nouvelles écritures attendent votre validation.");
+        if (answer)
+          tellDone("Réponse enregistrée", "Les nouvelles écritures attendent votre validation.");
       },
     }),
   );
