@@ -102,17 +102,21 @@ function sameSum(sold: Cents, around: readonly Counting[]): readonly Counting[] 
       : [[one]],
   );
   const ofTill = closings.length > mostParts / 2 ? [closings.flat()] : closings;
-  const found = partsOf(sold, [...ofTill, ...invoices].slice(0, mostParts))?.flat();
+  const parts = [...ofTill, ...invoices].slice(0, mostParts);
+  // One that tells this very sum is likelier than several that come to it.
+  const found = parts.find((part) => byCard(part) === sold) ?? partsOf(sold, parts)?.flat();
   return found?.every((one) => one.is_settled) ? undefined : found;
 }
 
 type Part = readonly Counting[];
 
+const byCard = (part: Part) => total(part.map(({ by_card }) => by_card));
+
 /** The first ones that add up to this. */
 function partsOf(sum: Cents, [first, ...others]: readonly Part[]): readonly Part[] | undefined {
   if (sum === 0) return [];
   if (!first || sum < 0) return undefined;
-  const amount = total(first.map(({ by_card }) => by_card));
+  const amount = byCard(first);
   const rest = amount > 0 ? partsOf(subtract(sum, amount), others) : undefined;
   return rest ? [first, ...rest] : partsOf(sum, others);
 }
