@@ -179,3 +179,38 @@ test("a card service's bill is paid also where vouchers filled up one of its clo
   // Paid in cash.
   expect(left).toEqual([{ id: second, left: 470 }]);
 });
+
+test("a month's bill that payouts pay part by part isn't asked about in between: it was offered to none of the next ones", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z 1",
+    date_facture: `${desk.year}-10-03`,
+    settlement_channel: "company_cash_530",
+    paid_by_card: 800,
+    paid_in_vouchers: 40,
+    accounting_category: "prestation_services",
+    montants: taxed(700),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const bill = await desk.invoice({
+    date_facture: `${desk.year}-10-31`,
+    accounting_category: "services_bancaires",
+    sender: { nom: "SumUp" },
+    montants: taxed(25),
+  });
+  const paper = await statement(["10-05", "SUMUP PAYOUT", 788]).tell(desk);
+  const [txn] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [paper],
+  );
+  const items = [
+    { role: "PAYMENT", document_id: closing, amount_eur: 800 },
+    { role: "PAYMENT", document_id: bill, amount_eur: 12 },
+  ];
+  const group = { txn_id: txn?.id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  const asked = await desk.questionsOf(bill);
+  expect(asked.map(({ code }) => code)).not.toContain("fees_withheld");
+});

@@ -61,6 +61,11 @@ export async function findSharedFees(
          JOIN reconciliation_group payment ON payment.id = item.group_id
          JOIN bank_transaction taken ON taken.id = payment.txn_id AND taken.amount < 0
          WHERE other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
+       -- What it kept of this one is told already.
+       AND NOT EXISTS (
+         SELECT FROM reconciliation_item item JOIN document other ON other.id = doc_id
+         WHERE group_id = recon.id AND other.nature = 'FACTURE_FOURNISSEUR'
+           AND other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
      ORDER BY value_date, txn.id`,
     [id, addDays(month, 1), last, date],
   );
