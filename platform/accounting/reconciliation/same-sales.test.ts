@@ -43,6 +43,23 @@ const vouchers: Bring = async (desk) => [
     paid_in_vouchers: 300,
   }),
 ];
+const everyDay: Bring = (desk) =>
+  Promise.all(
+    ["03", "04", "05", "06", "07", "10", "11"].map((day) =>
+      sale(desk, `03-${day}`, "Clients de passage", taxed(100), {
+        numero_facture: `Z ${day}`,
+        settlement_channel: "company_cash_530",
+        paid_by_card: 90,
+        paid_in_cash: 30,
+      }),
+    ),
+  );
+const ofPlatform: Bring = async (desk) => [
+  await sale(desk, "03-16", "Clients de passage", taxed(200), { numero_facture: "MG-11" }),
+];
+const ofDays: Bring = async (desk) => [
+  await sale(desk, "03-31", "Clients de passage", untaxed(630), { numero_facture: "Relevé 03" }),
+];
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
   await closing(desk, "03-31", 1000, 400),
@@ -119,6 +136,7 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["the statement before two closings", 400, [ofCards, twoClosings, payouts(882, 588)]],
   ["vouchers beside the cards", 400, [vouchers, ofCardsAlone]],
   ["a closing that doesn't tell its cash", 400, [untoldCash, ofCards]],
+  ["daily closings beside a platform's week", 180, [everyDay, ofPlatform, ofDays]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

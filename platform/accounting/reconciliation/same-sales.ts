@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { groupBy } from "../records/group";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { namedBy } from "../records/settling";
 import { services } from "../records/takings";
@@ -22,6 +23,8 @@ interface Counting {
   readonly amount: number;
   /** As its paper says, else what it doesn't tell as paid otherwise. */
   readonly by_card: number;
+  /** A till's daily closings do, a platform's weeks beside them don't. */
+  readonly tells_cards: boolean;
   readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
   readonly is_settled: boolean;
@@ -66,6 +69,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        is_of_till(party.name) AS is_closing, sale.amount, paid_by,
        coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
+       means->>'card' IS NOT NULL AS tells_cards,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
        closing_says(mine) ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
@@ -101,7 +105,8 @@ function sameSum(sold: Cents, around: readonly Counting[]): readonly Counting[] 
       ? []
       : [[one]],
   );
-  const ofTill = closings.length > mostParts / 2 ? [closings.flat()] : closings;
+  const byPaper = [...groupBy(closings.flat(), (one) => one.tells_cards).values()];
+  const ofTill = closings.length > mostParts / 2 ? byPaper : closings;
   const parts = [...ofTill, ...invoices].slice(0, mostParts);
   // One that tells this very sum is likelier than several that come to it.
   const found = parts.find((part) => byCard(part) === sold) ?? partsOf(sold, parts)?.flat();
