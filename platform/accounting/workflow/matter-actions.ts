@@ -122,7 +122,8 @@ const actions = {
     title: "Déduire la TVA des achats comptabilisés en franchise",
     one: "achat est comptabilisé sans déduire sa TVA",
     several: "achats sont comptabilisés sans déduire leur TVA",
-    impact: "Elle se récupère dans la déclaration de TVA.",
+    impact:
+      "Elle se récupère dans la déclaration de TVA. Si la franchise a été juste jusqu’à un jour, indiquez d’abord ce jour dans les paramètres.",
   },
   "purchases.taxed": {
     family: "workflow.resolve_documents",
@@ -130,7 +131,8 @@ const actions = {
     title: "Reprendre la TVA déduite malgré la franchise",
     one: "achat est comptabilisé en déduisant sa TVA",
     several: "achats sont comptabilisés en déduisant leur TVA",
-    impact: "En franchise, elle ne se récupère pas\u00a0: elle fait partie de la dépense.",
+    impact:
+      "En franchise, elle ne se récupère pas\u00a0: elle fait partie de la dépense. Si la franchise n’a commencé qu’un jour plus tard, indiquez d’abord ce jour dans les paramètres.",
   },
   "pieces.unpaid": {
     family: "reconciliation.resolve",
