@@ -12,6 +12,7 @@ import {
   noCents,
   subtract,
   toCents,
+  total,
 } from "../records/money";
 import { monthLabel } from "../records/months";
 import { amountIn, loadCells } from "./cells";
@@ -70,7 +71,7 @@ export async function ownersProfit(
     beyond.length > 0
       ? [
           text(
-            `Ce que des clients ont payé de plus que leurs factures y compte (${namesOf(beyond)}\u00a0: ${formatAmount(add(...beyond.map(({ amount }) => toCents(amount))))}). Retirez-en ce que vous leur rendez.`,
+            `Ce que des clients ont payé de plus que leurs factures y compte (${namesOf(beyond)}\u00a0: ${formatAmount(total(beyond.map(({ amount }) => amount)))}). Retirez-en ce que vous leur rendez.`,
           ),
         ]
       : [];

@@ -163,8 +163,8 @@ interface Balance {
 }
 
 /**
- * What somebody else's books, or a year that takes nothing more, counted of this bill before it came. Where these books end amid
- * the year, the bill takes that back; else the next year does, and counts the bill.
+ * What somebody else's books, or a year that takes nothing more, counted of this bill before it came. Where these
+ * books end amid the year, the bill takes that back; else the next year does, and counts the bill.
  */
 export async function awaitedBefore(tx: Reader, piece: Piece): Promise<AwaitedBefore | undefined> {
   const { facts } = piece;
