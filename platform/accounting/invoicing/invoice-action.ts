@@ -50,7 +50,7 @@ const order = z.object({
     "What is sold; the first invoice needs it: vente_produits_finis, vente_marchandises, prestation_services or travaux.",
   ),
   is_deposit: optional(boolean),
-  is_paid: optional(boolean),
+  is_paid: optional(boolean).describe("Its money has come: it says so, instead of where to pay."),
   lines: z
     .array(
       z.object({

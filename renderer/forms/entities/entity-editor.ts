@@ -32,7 +32,7 @@ import {
   knownValues,
   typeIn,
 } from "./held-values";
-import { holdToPayment } from "./typed-invoice";
+import { typeLines } from "./typed-invoice";
 
 export type SaveResult =
   | {
@@ -244,7 +244,7 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     const before = values();
     if (key === "libelle") renameLines(before.libelle, value);
     const isBilled = config.preview === "invoice" && key === "lines";
-    type({ [key]: isBilled ? holdToPayment(before, value) : value });
+    type(isBilled ? typeLines(before, value) : { [key]: value });
     const field = config.fields.find((one) => one.key === key);
     if (field && key === entryLines) void endInvoice(field, before[key]);
     if (!field?.suggest) return;

@@ -14,7 +14,6 @@ import {
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
-  isPaidAhead,
   isRentToTax,
   isTaxedAbroad,
   isUntaxedUnsaid,
@@ -55,7 +54,7 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
           {taxedAbroadMention}
         </span>
       </Show>
-      <Show when={seller()?.iban && !isPaidAhead(props.values)}>
+      <Show when={seller()?.iban && props.values.is_paid !== true}>
         <span class="tolvo-canon-message" data-tone="warning">
           La facture ne dira pas où payer&nbsp;: aucun compte bancaire n’a d’IBAN.{" "}
           <SettingsLink tab="banks" isNew>

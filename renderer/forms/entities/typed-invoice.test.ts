@@ -2,13 +2,14 @@ import { expect, test } from "vitest";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { missingMentions } from "../../../platform/accounting/records/invoice-mentions";
 import { toCents } from "../../../platform/accounting/records/money";
+import { type Fields, listOf } from "../../foundation/values";
 import {
-  holdToPayment,
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
   isTaxedAbroad,
   isUntaxedUnsaid,
+  typeLines,
 } from "./typed-invoice";
 
 const amounts = (values: Parameters<typeof invoiceTotals>[0]) => {
@@ -26,20 +27,29 @@ test.each([
   expect(amounts(values)).toEqual(told);
 });
 
-test("an invoice for a payment comes to it at another rate, until its price is typed", () => {
-  const begun = { quantity: 1, unit_price: 2000, vat_rate: 20, received: 2400 };
-  let lines = [begun];
+test("an invoice for a payment comes to it at another rate and says that it is paid, until its price is typed", () => {
+  const received = 2400;
+  let lines: unknown = [{ quantity: 1, unit_price: 2000, vat_rate: 20, received }];
   const typed = [
     { vat_rate: "" },
     { vat_rate: "1" },
     { vat_rate: "10" },
     { unit_price: "1500" },
     { vat_rate: "20" },
+    { unit_price: "2000" },
   ].map((change) => {
-    lines = holdToPayment({ lines }, [{ ...lines[0], ...change }]) as typeof lines;
-    return invoiceTotals({ lines })?.gross;
+    const next = typeLines({ lines, received }, [{ ...listOf<Fields>(lines)[0], ...change }]);
+    lines = next.lines;
+    return [invoiceTotals({ lines })?.gross, next.is_paid];
   });
-  expect(typed).toEqual([240000, 240000, 240000, 165000, 180000]);
+  expect(typed).toEqual([
+    [240000, true],
+    [240000, true],
+    [240000, true],
+    [165000, false],
+    [180000, false],
+    [240000, true],
+  ]);
 });
 
 test.each([

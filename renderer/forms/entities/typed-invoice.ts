@@ -19,7 +19,7 @@ const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
   read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
 
 /** A line that bills a payment comes to it at each rate, until its price or quantity is typed. */
-export function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: unknown) {
+function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: unknown) {
   const before = listOf<Fields>(lines);
   return listOf<Fields>(typed).map((line, place): Fields => {
     const { received, quantity, unit_price, vat_rate } = line;
@@ -51,14 +51,18 @@ export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
+/** Lines as they are typed. An invoice for a payment says that it is paid as long as it comes to it. */
+export function typeLines(before: Fields, typed: unknown): Fields {
+  const lines = holdToPayment(before, typed);
+  const { received } = before;
+  if (typeof received !== "number") return { lines };
+  return { lines, is_paid: invoiceTotals({ ...before, lines })?.gross === toCents(received) };
+}
+
 /** Whether a customer was named, and not where he is. */
 export const isBuyerPlaceless = (values: Fields) =>
   hasEntityFieldValue(values.buyer_name) &&
   ![values.buyer_address, values.buyer_city].some(hasEntityFieldValue);
-
-/** Nobody has to be told where to pay what was paid already; only deposits are asked whether they were. */
-export const isPaidAhead = ({ is_deposit, is_paid }: Fields) =>
-  is_deposit === true && is_paid === true;
 
 /** The lines with a price, by the rate that they get. */
 const ratesOf = ({ charges_vat, usual_vat_rate, lines }: Fields) =>

@@ -107,6 +107,7 @@ export function invoiceFor(
     ...(operation_date && placeInSeries(operation_date, last)),
     is_deposit,
     is_paid: true,
+    received: amount,
     ...(isRent && { accounting_category: "revenus_immeubles" }),
     lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
   };
