@@ -72,7 +72,9 @@ const restsAround = (tx: Reader, bill: string) =>
        left_to_pay AS amount, closing.amount AS sold, closing_means(closing) AS means, payout.*
      FROM document bill JOIN document closing ON closing.nature = 'FACTURE_CLIENT' AND counts(closing)
        AND closing.doc_date BETWEEN bill.doc_date - 45 AND bill.doc_date + 10
-     JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
+     JOIN third_party party ON party.id = closing.third_party_id
+       -- A marketplace may buy what it sells.
+       AND (is_of_till(party.name) OR party.id = bill.third_party_id)
      JOIN v_open_doc_balance balance ON balance.id = closing.id AND left_to_pay > 0
      CROSS JOIN LATERAL (
        SELECT item.id, group_id, value_date AS day, label, payer_words(label) AS payer
@@ -102,8 +104,9 @@ export const closingRestTies: TiesOf = (changed) => [
       ...changed.telling("document", "amount", "stage").ids,
     ],
     `SELECT bill.id FROM document closing
-     JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
+     JOIN third_party party ON party.id = closing.third_party_id
      JOIN document bill ON bill.nature = 'FACTURE_FOURNISSEUR'
+       AND (is_of_till(party.name) OR party.id = bill.third_party_id)
        AND bill.doc_date BETWEEN closing.doc_date - 10 AND closing.doc_date + 45
      WHERE closing.id = ANY ($) AND bills_fees(bill)`,
   ],

@@ -22,6 +22,17 @@ test.each([
     const desk = await openBookkeeping();
     onTestFinished(() => desk.books.close());
     const on = (day: string) => `${desk.year}-${day}`;
+    // Who sold his reader, by card, keeps his fees none the less.
+    const reader = await desk.invoice({
+      date_facture: on("09-14"),
+      accounting_category: "petit_materiel",
+      sender: { nom },
+      montants: taxed(32.5),
+    });
+    const { txn_id } = await desk.movement("09", -39);
+    const items = [{ role: "PAYMENT", document_id: reader, amount_eur: 39 }];
+    const told = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", told);
     for (const [date, paidOn, card, vouchers, mistaken] of weeks) {
       const closing = await desk.bring("FACTURE_CLIENT", {
         numero_facture: `Z ${date}`,

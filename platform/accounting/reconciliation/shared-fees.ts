@@ -60,7 +60,7 @@ export async function findSharedFees(
          SELECT FROM document other JOIN reconciliation_item item ON doc_id = other.id
          JOIN reconciliation_group payment ON payment.id = item.group_id
          JOIN bank_transaction taken ON taken.id = payment.txn_id AND taken.amount < 0
-         WHERE other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
+         WHERE bills_fees(other) AND other.third_party_id = (SELECT third_party_id FROM document WHERE id = $1))
        -- What it kept of this one is told already.
        AND NOT EXISTS (
          SELECT FROM reconciliation_item item JOIN document other ON other.id = doc_id

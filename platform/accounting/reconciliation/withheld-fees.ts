@@ -1,7 +1,7 @@
 import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
-import type { Piece } from "../pieces/facts";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
@@ -37,6 +37,8 @@ export interface WithheldFees {
   /** First day of the bill's month. */
   readonly month: Day;
   readonly fees: readonly WithheldFee[];
+  /** What of the bill is for them. */
+  readonly billed: Cents;
 }
 
 /** Payouts may come some days after the takings, and bills before the last of them. */
@@ -90,18 +92,27 @@ type Owned = (
   biller: string | null | undefined,
 ) => readonly WithheldFee[];
 
-/** A payer whom no bill names may send his own under another name, as the service of an online shop does. */
+/**
+ * A payer whom no bill names may send his own under another name, as the service of an online shop does. Who pays out
+ * under his own kept no others.
+ */
 async function ownersAround(tx: Reader, billed: Day): Promise<Owned> {
+  const payouts = await tx.all<Pick<WithheldFee, "label">>(
+    `SELECT DISTINCT label FROM bank_transaction
+     WHERE amount > 0 AND value_date BETWEEN $1::date - 100 AND $1::date + 100`,
+    [billed],
+  );
   const billers = await tx.all<{ name: string }>(
     `SELECT DISTINCT party.name FROM document bill JOIN third_party party ON party.id = third_party_id
      WHERE doc_date BETWEEN $1::date - 100 AND $1::date + 100 AND bills_fees(bill)`,
     [billed],
   );
   return (fees, biller) => {
-    const isFrom = (thirdParty: string | null | undefined) => (fee: WithheldFee) =>
-      namedBy(fee.label, { thirdParty }) !== undefined;
-    const named = fees.filter(isFrom(biller));
-    if (named.length > 0) return named;
+    const isFrom =
+      (thirdParty: string | null | undefined) =>
+      ({ label }: Pick<WithheldFee, "label">) =>
+        namedBy(label, { thirdParty }) !== undefined;
+    if (payouts.some(isFrom(biller))) return fees.filter(isFrom(biller));
     return fees.filter((fee) => !billers.some(({ name }) => isFrom(name)(fee)));
   };
 }
@@ -174,18 +185,26 @@ export async function findWithheldFees(
   const left = subtract(due, settled);
   if (left <= 0 || candidates.length > 0) return undefined;
   const month = monthOf(facts.date);
-  const exact = billedFees(kept, left, month);
-  const fees = exact.length > 0 || settled > 0 ? exact : nearlyBilled(kept, left, month);
-  return fees.length > 0 ? { month, fees } : undefined;
+  // The rental of a terminal stands on the same bill, and is debited.
+  const parts = settled > 0 ? [left] : [left, ...linesOf(facts)];
+  for (const find of settled > 0 ? [billedFees] : [billedFees, nearlyBilled]) {
+    for (const billed of parts) {
+      const fees = find(kept, billed, month);
+      if (fees.length > 0) return { month, fees, billed };
+    }
+  }
+  return undefined;
 }
+
+const linesOf = ({ lines }: InvoiceFacts) =>
+  lines.length > 1 ? lines.map(({ net, vat }) => add(net, vat)).filter((sum) => sum > 0) : [];
 
 /** They pay the bill, and what it costs, and the VAT that its buyer owes, follow from it alone. */
 export async function payByFees(tx: Transaction, bill: string): Promise<void> {
   const [piece] = await loadPieces(tx, [bill]);
   const found = piece && (await findWithheldFees(tx, piece));
   if (!found) return;
-  const { due, settled } = await loadSettlementState(tx, piece);
-  await spendFees(tx, bill, found.fees, subtract(due, settled));
+  await spendFees(tx, bill, found.fees, found.billed);
 }
 
 /** They pay as much of a bill as is left of it. */

@@ -1,0 +1,116 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { statement } from "../testing/tellings";
+
+/** A till, those who pay out what it takes, and their bills of fees. */
+async function openShop() {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const on = (day: string) => `${desk.year}-${day}`;
+  const sale = (numero_facture: string, day: string, total: number, nom = "Clients de passage") =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: on(day),
+      settlement_channel: "bank",
+      accounting_category: "vente_marchandises",
+      montants: taxed(total / 1.2),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom },
+    });
+  const moved = async (day: string, label: string, amount: number, items: readonly object[]) => {
+    const paper = await statement([day, label, amount]).tell(desk);
+    const [txn] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = $1",
+      [paper],
+    );
+    const group = { txn_id: txn?.id, items, justification: "Relevé" };
+    const { id } = await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    return String(id);
+  };
+  const paid = (document_id: string, amount_eur: number) => ({
+    role: "PAYMENT",
+    document_id,
+    amount_eur,
+  });
+  return {
+    ...desk,
+    sale,
+    moved,
+    paid,
+    bill: (day: string, nom: string, montants: object, description = "Commissions") =>
+      desk.invoice({
+        date_facture: on(day),
+        description,
+        accounting_category: "services_bancaires",
+        sender: { nom },
+        montants,
+      }),
+    /** Sales of a day, paid out less a fee that somebody told. */
+    async takings(day: string, label: string, amount: number, fee: number) {
+      const closing = await sale(`Z ${day}`, day, amount);
+      const items = [paid(closing, amount), { role: "FEE", amount_eur: fee }];
+      return moved(day, label, amount - fee, items);
+    },
+    asked: async (id: string) =>
+      (await desk.questionsOf(id))
+        .filter(({ code }) => code === "fees_withheld")
+        .map(({ description }) => description.replaceAll("\u00a0", " ")),
+    sayYes: (document_id: string) =>
+      desk.done("document_action", "RESOLVE_BLOCKING", {
+        document_id,
+        code: "fees_withheld",
+        resolution: { action: "paid" },
+      }),
+    leftOf: async (id: string) =>
+      (
+        await desk.books.rows<{ left: number }>(
+          "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1",
+          [id],
+        )
+      )[0]?.left,
+  };
+}
+
+test("who pays out under his own name isn't asked about the fees of a terminal that names nobody", async () => {
+  const shop = await openShop();
+  await shop.takings("10-09", "REMISE CB 0910", 3000, 50);
+  await shop.takings("10-23", "REMISE CB 2310", 3400, 58);
+  const week = await shop.sale("Uber Eats S43", "10-25", 480);
+  await shop.moved("10-28", "VIR UBER EATS", 374.4, [shop.paid(week, 374.4)]);
+  const commission = await shop.bill("10-25", "Uber Eats France", taxed(88));
+  expect(await shop.asked(commission)).toEqual([
+    "105,60 € restent dus sur « Uber Eats S43 ». S’agit-il des frais de cette facture ?",
+  ]);
+  const another = await shop.bill("10-31", "Uber Eats France", taxed(89));
+  expect(await shop.asked(another)).toEqual([]);
+  const ofBank = await shop.bill("10-31", "Banque du Port", taxed(90));
+  expect(await shop.asked(ofBank)).toEqual([expect.stringContaining("108,00 € de frais")]);
+});
+
+test("a bill of the fees that were kept, and of the terminal's rental, leaves the rental to pay", async () => {
+  const shop = await openShop();
+  await shop.takings("10-09", "REMISE CB 0910", 3000, 60);
+  await shop.takings("10-23", "REMISE CB 2310", 3400, 65.69);
+  const bill = await shop.bill("10-31", "Banque du Port", {
+    ttc: 155.69,
+    has_taxes: true,
+    detail_ht: [{ montant_ht: 25, taux_tva: "20.00" }],
+    montant_non_taxable: 125.69,
+  });
+  expect(await shop.asked(bill)).toEqual([expect.stringContaining("125,69 € de frais")]);
+  await shop.sayYes(bill);
+  expect(await shop.leftOf(bill)).toBe(30);
+});
+
+test("a marketplace's bill is known in what is left of a sale to its own name", async () => {
+  const shop = await openShop();
+  const sale = await shop.sale("PM-2", "10-12", 241.2, "Place du Marché SAS");
+  await shop.moved("10-15", "VIR PLACE DU MARCHE", 192.96, [shop.paid(sale, 192.96)]);
+  const bill = await shop.bill("10-31", "Place du Marché SAS", taxed(40.2));
+  expect(await shop.asked(bill)).toEqual([
+    expect.stringContaining("48,24 € restent dus sur « PM-2 »"),
+  ]);
+  await shop.sayYes(bill);
+  expect([await shop.leftOf(bill), await shop.leftOf(sale)]).toEqual([0, 0]);
+});
