@@ -1,3 +1,4 @@
+import { saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { isRemittance } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
@@ -42,8 +43,9 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
         : [wholePieceLine(piece), ...roundingLine(rounding)],
     isSure: isExact(piece) && named.has(piece),
     isLast: isRatherNext(piece, likely),
-    // Takings name nobody.
     isDoubtful:
-      isPaidAgain(piece) || isOtherSum || (!named.has(piece) && !isRemittance(movement.label)),
+      isPaidAgain(piece) ||
+      isOtherSum ||
+      !(named.has(piece) || isRemittance(movement.label) || saysCheques(movement.label)),
   };
 }

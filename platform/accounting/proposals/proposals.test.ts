@@ -542,6 +542,25 @@ test.each([
 });
 
 test.each([
+  ["CHEQUE 7781300", [], ["invoice"]],
+  ["REMISE CHEQUE 8801235", [], ["invoice"]],
+  ["PRLV PAYPAL", [], ["invoice"]],
+  ["FRAIS TENUE DE COMPTE 03/26", ["interets"], ["interets", "invoice"]],
+])(
+  "%s is explained as the last one was by %j, and for sure only while no invoice has its amount",
+  (label, alone, beside) => {
+    const amount = label.startsWith("REMISE") ? 120 : -120;
+    const invoice = piece("invoice", { party: "Plomberie Duval", sign: Math.sign(amount) });
+    const found = (pieces: readonly PayablePiece[]) =>
+      suggestionsFor({ ...known, pieces }, { ...movement, label, amount });
+    const chosen = (all: ReturnType<typeof found>) => all.map(({ lines }) => lines[0]?.choice);
+    expect(chosen(found([]))).toEqual(alone);
+    expect(chosen(found([invoice]))).toEqual(beside);
+    expect(found([invoice]).some((one) => one.isSure)).toBe(false);
+  },
+);
+
+test.each([
   ["2026", -1378, "urssaf", ["remboursement_cca", "urssaf"], false],
   // The next ones are for this year, whatever was said of the last.
   [null, -850, "remboursement_cca", ["urssaf", "remboursement_cca"], false],

@@ -1,6 +1,6 @@
+import { saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
-import { plainWords } from "../records/names";
 import { inEuros, joined } from "../records/texts";
 import type { PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -9,7 +9,6 @@ import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 /** Of more pieces too many sums are possible to mean anything. */
 const MOST_TOGETHER = 12;
 
-const saysCheques = (text: string) => /\b(cheques?|chqs?)\b/.test(plainWords(text));
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
 /** Some of these pieces that come to exactly so many cents, less their credit notes. */

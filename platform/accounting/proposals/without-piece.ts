@@ -1,3 +1,4 @@
+import { tellsOfNext } from "../records/bank-texts";
 import { inFewWords, joined } from "../records/texts";
 import { categoriesTold } from "./category-words";
 import { fitsSide, type Known, type Movement } from "./known";
@@ -18,13 +19,15 @@ export function proposeCategories(
     payable.some((piece) => isExact(piece) && piece.category === category);
   const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
   if (taxes.length > 0) return taxes;
+  /** Its paper may be there, though the bank names nobody. */
+  const isOfOther = payable.some(isExact);
   const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Proposal[] => {
-    if (hasPaper(category)) return [];
+    if (hasPaper(category) || !(is_undone || tellsOfNext(movement.label))) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
-    return label ? [{ label, description, lines, isSure: true }] : [];
+    return label ? [{ label, description, lines, isSure: !isOfOther, isDoubtful: isOfOther }] : [];
   });
   const told = categoriesTold(known, movement)
     .filter(({ category }) => category !== usual[0]?.category)
