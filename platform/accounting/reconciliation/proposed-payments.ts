@@ -64,7 +64,10 @@ type Payments = Map<string, readonly { readonly label: string; readonly amount: 
  * The agent takes the first proposal of each movement from one list: the next ones go by what these leave, as a
  * payout does by which a month's fees come to light.
  */
-function afterPayments(piece: PayablePiece, payments: ReturnType<Payments["get"]>): PayablePiece {
+export function afterPayments(
+  piece: PayablePiece,
+  payments: ReturnType<Payments["get"]>,
+): PayablePiece {
   if (!payments) return piece;
   const sum = total(payments.map(({ amount }) => amount));
   // What a foreign one comes to is what was paid of it.
@@ -78,7 +81,7 @@ function afterPayments(piece: PayablePiece, payments: ReturnType<Payments["get"]
   };
 }
 
-function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
+export function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
   const proposed = proposalsFor(known, movement);
   const closings = closingsBeside(known, movement, proposed);
   const isExplained = closings === "above" || proposed.some(({ isDoubtful }) => !isDoubtful);

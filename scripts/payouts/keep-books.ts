@@ -1,0 +1,89 @@
+import { nothingKnown, type PayablePiece } from "../../platform/accounting/proposals/known";
+import type { Proposal } from "../../platform/accounting/proposals/proposal";
+import {
+  afterPayments,
+  proposedFor,
+} from "../../platform/accounting/reconciliation/proposed-payments";
+import { type Day, endOfMonth } from "../../platform/accounting/records/days";
+import {
+  add,
+  type Cents,
+  noCents,
+  toCents,
+  toEuros,
+} from "../../platform/accounting/records/money";
+import type { Business, Parts, Payout } from "./business";
+import { payerKnown, type Told } from "./payer-known";
+import { weekday } from "./rhythms";
+
+/** What became of a payout whose first proposal was taken. */
+export interface Outcome {
+  readonly payout: Payout;
+  readonly proposed: Proposal | undefined;
+  /** By the proposal, though the owner may have known better. */
+  readonly parts: Parts;
+  readonly fee: Cents;
+}
+
+export interface Kept {
+  readonly outcomes: readonly Outcome[];
+  readonly pieces: ReadonlyMap<string, PayablePiece>;
+}
+
+function isHandedIn({ handsIn }: Business, day: Day) {
+  if (handsIn === "each week") return weekday(day) === 1;
+  return day === endOfMonth(day) && (handsIn === "each month" || Number(day.slice(5, 7)) % 3 === 0);
+}
+
+/** Hands in the papers of half a year, and takes the first proposal for each payout. */
+export function keepBooks(business: Business): Kept {
+  const pieces = new Map<string, PayablePiece>();
+  const outcomes = new Map<string, Outcome>();
+  const told: Told[] = [];
+  const last = business.days.at(-1) ?? "";
+  const pay = (id: string, label: string, amount: number) => {
+    const piece = pieces.get(id);
+    if (piece) pieces.set(id, afterPayments(piece, [{ label, amount }]));
+  };
+  for (const day of business.days.filter((one) => isHandedIn(business, one) || one === last)) {
+    for (const piece of business.pieces) {
+      if (piece.date <= day && !pieces.has(piece.id)) pieces.set(piece.id, piece);
+    }
+    const movements = business.payouts.filter((one) => one.told <= day);
+    const waiting = movements.filter(({ id }) => !outcomes.has(id));
+    const debits = business.debits.filter((one) => one.told <= day);
+    for (const payout of waiting) {
+      const { id, date, label } = payout;
+      for (const { bill, told } of debits) {
+        if (told <= date) pay(bill, "PRLV", pieces.get(bill)?.open ?? 0);
+      }
+      const amount = toEuros(payout.amount);
+      const open = [...pieces.values()].filter((piece) => piece.open > 0);
+      const payer = payerKnown(payout, { told, movements, pieces: [...pieces.values()] });
+      const [proposed] = proposedFor(
+        { ...nothingKnown, pieces: open, payer },
+        { id, label, amount, operation_date: date },
+      );
+      // More papers may come.
+      if (!proposed && day !== last) continue;
+      const outcome = outcomeOf(payout, proposed);
+      outcomes.set(id, outcome);
+      const lines = proposed?.lines ?? [];
+      for (const { choice, amount } of lines) pay(choice, label, amount);
+      told.push(outcome);
+    }
+  }
+  return { outcomes: [...outcomes.values()], pieces };
+}
+
+function outcomeOf(payout: Payout, proposed: Proposal | undefined): Outcome {
+  const lines = proposed?.lines ?? [];
+  const sales = lines.filter(({ choice }) => choice !== "" && !choice.startsWith("bill "));
+  const fees = lines.filter((line) => !sales.includes(line));
+  return {
+    payout,
+    proposed,
+    parts: new Map(sales.map(({ choice, amount }) => [choice, toCents(amount)])),
+    fee: add(noCents, ...fees.map(({ amount }) => toCents(Math.abs(amount)))),
+  };
+}

@@ -1,0 +1,64 @@
+import type { PayablePiece } from "../../platform/accounting/proposals/known";
+import { addDays } from "../../platform/accounting/records/days";
+import { add, type Cents, toCents, toEuros } from "../../platform/accounting/records/money";
+import type { Payer } from "../../platform/accounting/records/takings";
+import type { Parts, Payout } from "./business";
+
+/** A payout that was explained. */
+export interface Told {
+  readonly payout: Payout;
+  readonly parts: Parts;
+  readonly fee: Cents;
+}
+
+interface Books {
+  readonly told: readonly Told[];
+  readonly movements: readonly Payout[];
+  readonly pieces: readonly PayablePiece[];
+}
+
+const wordsOf = (label: string) =>
+  label
+    .toLowerCase()
+    .replace(/\S*\d\S*|\b(vir|sepa|versement)\b/g, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+
+const feesRemembered = 8;
+
+/** As `payer_known` tells it of a company's database. */
+export function payerKnown({ payer, date }: Payout, { told, movements, pieces }: Books): Payer {
+  const own = told.filter((one) => one.payout.payer === payer && one.parts.size > 0);
+  const last = own.at(-1);
+  const lastClosing = pieces.find(({ id }) => last?.parts.has(id));
+  const near = movements.filter(
+    (one) => one.payer !== payer && one.date >= addDays(date, -62) && one.date <= addDays(date, 62),
+  );
+  const bills = pieces.filter(({ sign }) => sign < 0);
+  const soldOf = ({ parts }: Told) =>
+    add(
+      ...own.flatMap((one) => [...one.parts].flatMap(([id, sum]) => (parts.has(id) ? [sum] : []))),
+    );
+  const shares = own
+    .filter(({ fee }) => fee > 0)
+    .slice(-feesRemembered)
+    .map((one) => one.fee / Math.max(one.payout.amount + one.fee, soldOf(one)));
+  return {
+    told: last ? "takings" : null,
+    last_closing: lastClosing?.says ?? null,
+    billers: [...new Set(bills.map(({ party }) => party ?? ""))],
+    others: [...new Set(near.map(({ label }) => wordsOf(label)))],
+    kept: shares.length > 0 ? Math.min(...shares) : null,
+    billed: bills.flatMap((bill) => {
+      const day = bill.date ?? "";
+      if (day < addDays(date, -100) || day > addDays(date, 31)) return [];
+      const paid = movements.filter(
+        (one) =>
+          one.payer === payer && one.date >= addDays(day, -27) && one.date <= addDays(day, 4),
+      );
+      const sum = toEuros(add(...paid.map(({ amount }) => amount)));
+      const amount = toEuros(toCents(bill.open + bill.paid));
+      return sum > 0 ? [{ name: bill.party ?? "", share: amount / (amount + sum) }] : [];
+    }),
+  };
+}

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { measure } from "./measure";
+
+/** Of a hundred payouts, how many are at least proposed for the closings that they pay. */
+const floors: Readonly<Record<string, number>> = {
+  "bank's terminal, next working day": 65,
+  "card service, daily, 2 to 3 days": 35,
+  "platform, week, 3 days": 75,
+  all: 40,
+};
+
+test("payouts of made-up businesses find their closings", { timeout: 120_000 }, () => {
+  const { payers, all } = measure(1, 12);
+  const found = Object.keys(floors).map((name) => {
+    const { right, payouts } = payers.get(name) ?? all;
+    return [name, Math.floor((100 * right) / payouts)] as const;
+  });
+  const tooLow = found.filter(([name, percent]) => percent < (floors[name] ?? 0));
+  expect(tooLow).toEqual([]);
+});

@@ -1,0 +1,44 @@
+import { type Measured, measure, type Score } from "./measure";
+import { kinds } from "./payers";
+
+export { measure };
+
+const percent = (part: number, whole: number) =>
+  whole > 0 ? `${Math.round((100 * part) / whole)}` : "";
+const euros = (cents: number) => `${Math.round(cents / 100)}`;
+
+const columns: Readonly<Record<string, (score: Score) => string>> = {
+  payouts: ({ payouts }) => `${payouts}`,
+  "right %": ({ right, payouts }) => percent(right, payouts),
+  "wrong %": ({ wrong, payouts }) => percent(wrong, payouts),
+  "money %": ({ placed, paid }) => percent(placed, paid),
+  "open %": ({ open, closings }) => percent(open, closings),
+  "unpaid %": ({ unpaid, closings }) => percent(unpaid, closings),
+  "fees €": ({ kept }) => euros(kept),
+  "untold €": ({ untold }) => euros(untold),
+  "invented €": ({ invented }) => euros(invented),
+};
+
+/** A line for each kind of payer, and for each kind of business. */
+export function tableOf({ payers, all, groups }: Measured): string {
+  const rows: readonly [string, Score][] = [
+    ...kinds.flatMap(({ name }): [string, Score][] => {
+      const score = payers.get(name);
+      return score ? [[name, score]] : [];
+    }),
+    ["all", all],
+    ...[...groups].toSorted(),
+  ];
+  const width = Math.max(...rows.map(([name]) => name.length));
+  const line = (name: string, cells: readonly string[]) =>
+    [name.padEnd(width), ...cells.map((cell) => cell.padStart(10))].join(" ");
+  return [
+    line("", Object.keys(columns)),
+    ...rows.map(([name, score]) =>
+      line(
+        name,
+        Object.values(columns).map((cell) => cell(score)),
+      ),
+    ),
+  ].join("\n");
+}
