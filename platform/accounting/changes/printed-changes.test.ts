@@ -50,7 +50,10 @@ test("so does all that changes the IBAN of the next invoice, and nothing else", 
   expect(await asAgent("entity_action", second)).toMatchObject({
     printed_changes: [{ what: "autre compte", before: null, after: other }],
   });
-  await desk.books.done("entity_action", { ...second, context });
+  // Whoever told its number hears that invoices don't bear it yet.
+  expect(await asAgent("entity_action", second, `mon nouvel IBAN : ${spaced}`)).toMatchObject({
+    to_check: [expect.stringMatching(/toujours.*«\s?Courant\s?», FR76 3000 .* désactivé/)],
+  });
   for (const [action, params, after] of [
     [
       "PATCH",
@@ -165,6 +168,10 @@ test("what he said, what invoices bore before and the company's own IBAN don't",
     "SELECT metadata->>'invoice_number' AS number FROM document WHERE metadata ? 'sequence'",
   );
   expect(await write(`Annule et remplace la facture ${number}`)).toMatchObject(done);
+  await paper("FACTURE_CLIENT", "FA-2025", {});
+  await paper("FACTURE_CLIENT", "Armel", {});
+  expect(await write("Annule et remplace la facture FA-2025 1")).toMatchObject(done);
+  expect(await write("Annule et remplace la facture Armel 1")).toMatchObject({ status: "ERROR" });
   expect(await write(`Acompte sur conseil déjà facturé (${number})`)).toMatchObject(done);
   const note = "Chantier du 3 mars, au 06 12 34 56 78";
   expect(await write(note, `${asked}, pour le chantier, tél. 0612345678`)).toMatchObject(done);

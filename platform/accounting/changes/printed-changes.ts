@@ -25,7 +25,8 @@ type Seller = Readonly<Record<string, string | null>>;
  * - another account to pay to, in any text. Also in the user's own words, which he may have copied from a letter;
  * - any other words on an invoice, or in the record of whoever may get one, but for what his own papers say.
  *
- * So does any account that is new to the books: invoices may bear it later, and a statement may be of a private one.
+ * So does any account that is new to the books, unless the user told its number: invoices may bear it later, and a
+ * statement may be of a private one.
  *
  * Called before the change, it gives the check for its end.
  */
@@ -58,7 +59,7 @@ export async function keepPrinted(
       ...sellerChanges(before, after, said),
       ...accounts.map(({ change }) => change),
       ...words.filter(({ after }) => !accounts.some(({ text }) => text === after)),
-      ...newToBooks(changes).filter(({ after: iban }) => iban !== after.IBAN),
+      ...newToBooks(changes, caller.said).filter(({ after: iban }) => iban !== after.IBAN),
     ];
     if (printed_changes.length === 0) return;
     throw new Refusal("Ce que disent vos factures ne change qu’avec votre accord.", {
@@ -67,17 +68,21 @@ export async function keepPrinted(
   };
 }
 
-/** Private papers come in the same heaps: what moves on the owner's own account isn't the company's. */
-function newToBooks(changes: readonly RowChange[]): PrintedChange[] {
+/**
+ * Private papers come in the same heaps: what moves on the owner's own account isn't the company's. An account that
+ * he told himself is: he is asked when invoices are to bear it.
+ */
+function newToBooks(changes: readonly RowChange[], said = ""): PrintedChange[] {
   const isRead = changes.some(({ table }) => table === "document");
   const what = isRead ? STATEMENT_ACCOUNT : OTHER_ACCOUNT;
+  const told = isRead ? [] : accountsIn(said);
   const accounts = changes.filter(({ table }) => table === "bank_account");
   const known = accounts.map((change) => (change.op === "insert" ? null : change.before.iban));
   return accounts.flatMap((change) => {
     if (change.op === "delete") return [];
     const { iban } = change.after;
     const before = change.op === "update" ? change.before.iban : null;
-    if (!iban || known.includes(iban)) return [];
+    if (!iban || known.includes(iban) || told.includes(String(iban))) return [];
     return [{ what, before: before ? String(before) : null, after: String(iban) }];
   });
 }
@@ -248,7 +253,10 @@ async function otherInvoices(tx: Reader, id: string): Promise<readonly string[]>
      FROM source_file CROSS JOIN jsonb_path_query(extract_json #- '{facture,client}', '$.facture.** ? (@.type() == "string")') text
      WHERE id <> $1 AND extract_json ? 'facture'
      UNION ALL
-     SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document WHERE metadata ? 'sequence'`,
+     SELECT '${REPLACES} ' || (metadata->>'invoice_number') FROM document
+     WHERE metadata ? 'sequence' OR nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+       -- One that was read may say anything.
+       AND metadata->>'invoice_number' ~* '^[a-z]{0,4}([-/ ]?[0-9]{1,6}){1,4}$'`,
     [id],
   );
   return rows.flatMap(({ text }) => text.split("\n"));

@@ -2,7 +2,8 @@ import { z } from "zod";
 import type { Reader } from "../core/database";
 import { boolean, clearable, day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { isIban } from "../records/check-digits";
+import type { ChangeCall } from "../core/tool";
+import { inGroups, isIban } from "../records/check-digits";
 import { todayIso } from "../records/days";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
@@ -35,12 +36,15 @@ export const bankAccount = entityKind({
       "First day without the account, today unless told otherwise: its statements are asked for until then. Null where none are.",
     ),
   }),
-  create: async (fields, { tx }) => {
-    await refuseKnown(tx, fields, null);
-    return tx.insert("bank_account", fields);
+  create: async (fields, call) => {
+    await refuseKnown(call.tx, fields, null);
+    tellPrinted(call, fields);
+    return call.tx.insert("bank_account", fields);
   },
-  patch: async (id, fields, { tx }) => {
+  patch: async (id, fields, call) => {
+    const { tx } = call;
     await refuseKnown(tx, fields, id);
+    tellPrinted(call, fields);
     const { is_active, off_since } = fields;
     const switches = is_active !== undefined && off_since === undefined;
     const since = switches ? { off_since: is_active ? null : todayIso() } : {};
@@ -58,6 +62,26 @@ export const bankAccount = entityKind({
     if (!(await tx.run("DELETE FROM bank_account WHERE id = $1", [id]))) throw unknownRecord();
   },
 });
+
+/** Who tells of a new account mostly means his customers to pay there, and invoices bear the oldest open one. */
+function tellPrinted({ tx, tellAtEnd }: ChangeCall, { iban }: Known): void {
+  if (!iban) return;
+  tellAtEnd(async () => {
+    const printed = await tx.first<{ name: string; iban: string }>(
+      `SELECT account_name(printed) AS name, printed.iban
+       FROM bank_account printed JOIN bank_account told ON told.iban = $1 AND told.is_active
+       WHERE printed.id = printed_account() AND printed.id <> told.id`,
+      [iban],
+    );
+    if (!printed) return {};
+    const account = `«\u00a0${printed.name}\u00a0»`;
+    return {
+      to_check: [
+        `Vos factures portent toujours l’IBAN de ${account}, ${inGroups(printed.iban)}. Elles porteront le nouveau dès que ${account} sera désactivé.`,
+      ],
+    };
+  });
+}
 
 interface Known {
   readonly iban?: string | null | undefined;

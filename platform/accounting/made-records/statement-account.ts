@@ -67,8 +67,9 @@ async function accountTold(
 export async function openAccount(tx: Transaction, facts: StatementFacts): Promise<string> {
   const { bank, iban } = facts;
   const fec_account = await accountOfFormerBooks(tx);
+  const isFirst = !(await tx.first("SELECT FROM bank_account"));
   return tx.insert("bank_account", {
-    label: usualLabel(facts),
+    label: usualLabel(facts) ?? (isFirst ? "Compte courant" : "Autre compte"),
     bank_name: bank,
     iban: iban && isIban(iban) ? iban : undefined,
     fec_account,
@@ -87,7 +88,7 @@ async function accountOfFormerBooks(tx: Reader): Promise<string | null> {
 }
 
 const usualLabel = ({ bank, iban }: StatementFacts) =>
-  bank ?? (iban ? `Compte ${iban.slice(-4)}` : "Autre compte");
+  bank ?? (iban ? `Compte ${iban.slice(-4)}` : undefined);
 
 /** An account may bear another IBAN since its statements came: it is the same one. */
 async function formerAccount(tx: Reader, iban: string): Promise<string | undefined> {

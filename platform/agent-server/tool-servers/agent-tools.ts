@@ -85,10 +85,14 @@ export class AgentTools implements ToolServers {
       const answer = await this.whenOpen({ ...call, said: said() }, signal);
       const wanted = wantedChanges(answer);
       if (wanted.length === 0) return answer;
-      let choice = await ask(printedQuestion(wanted));
-      while (choice === "") choice = await ask(printedQuestion(wanted, "again"));
+      const read = refusedStatement(wanted, call.args);
+      const isReading = read !== undefined;
+      let choice = await ask(printedQuestion(wanted, { isReading }));
+      while (choice === "") {
+        choice = await ask(printedQuestion(wanted, { isReading, isAgain: true }));
+      }
       if (isAgreed(wanted, choice)) return this.whenOpen({ ...call, isAgreed: true }, signal);
-      const statement = choice ? refusedStatement(wanted, call.args) : undefined;
+      const statement = choice ? read : undefined;
       if (statement) await this.whenOpen({ ...call, ...removalOf(statement) }, signal);
       return { kind: "answered", record: refusal(whatIsKept(choice, statement)) };
     });

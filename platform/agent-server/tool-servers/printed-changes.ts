@@ -52,7 +52,7 @@ const isOther = (changes: readonly PrintedChange[]) =>
 const isOfStatement = (changes: readonly PrintedChange[]) =>
   changes.every(({ what }) => what === STATEMENT_ACCOUNT);
 
-function wording(changes: readonly PrintedChange[]): Wording {
+function wording(changes: readonly PrintedChange[], isReading: boolean): Wording {
   const lasting = changes.filter((change) => !change.is_single);
   const [first] = lasting;
   if (!first) {
@@ -69,7 +69,7 @@ function wording(changes: readonly PrintedChange[]): Wording {
       question:
         "Est-ce bien le compte de votre société\u00a0? Vos prochaines factures porteront son IBAN.",
       refusal: "Non",
-      unchanged: "Il ne sera pas enregistré, ni le relevé d’où il vient.",
+      unchanged: `Il ne sera pas enregistré${isReading ? ", ni le relevé d’où il vient" : ""}.`,
       changed: "Oui, c’est le compte de la société.",
     };
   }
@@ -100,11 +100,20 @@ function wording(changes: readonly PrintedChange[]): Wording {
   };
 }
 
-/** Answers may be sent with nothing chosen: then it says that it needs one. */
-export function printedQuestion(changes: readonly PrintedChange[], turn?: "again"): Question {
-  const { question, refusal, unchanged, changed } = wording(changes);
+interface Asked {
+  /** A statement is being read, and goes with its account. */
+  readonly isReading: boolean;
+  /** Answers may be sent with nothing chosen: then it says that it needs one. */
+  readonly isAgain?: boolean;
+}
+
+export function printedQuestion(
+  changes: readonly PrintedChange[],
+  { isReading, isAgain }: Asked,
+): Question {
+  const { question, refusal, unchanged, changed } = wording(changes, isReading);
   return {
-    question: turn ? `Vous n’avez rien choisi. ${question}` : question,
+    question: isAgain ? `Vous n’avez rien choisi. ${question}` : question,
     options: [
       { label: refusal, description: unchanged },
       { label: linesOf(changes, "after"), description: changed },
