@@ -11,9 +11,9 @@ import {
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
 import { invoiceFor } from "../../renderer/ledger/reconciliation/unexplained";
 import { managersSql } from "./proposals/facts-sql";
-import type { Known, PayablePiece } from "./proposals/known";
-import { payablePiecesSql } from "./proposals/payable-pieces-sql";
+import type { Known } from "./proposals/known";
 import { suggestionsFor } from "./proposals/testing/as-shown";
+import { payableFor } from "./proposals/testing/payable";
 import { piece } from "./proposals/testing/rent";
 import { accountingCategories } from "./records/accounting-categories";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
@@ -518,7 +518,7 @@ async function payByPaper(
   movement: Awaited<ReturnType<typeof bringMovements>>[number],
   known: Partial<Known>,
 ) {
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const pieces = await payableFor(desk.books, movement);
   const offered = suggestionsFor({ ...known, pieces, company: "Atelier Lumen" }, movement);
   const items = counterpartItems(offered[0]?.lines ?? [], pieces);
   const params = { txn_id: movement.id, justification: "Relevé", items };
@@ -641,7 +641,7 @@ test("money for an invoice that was given up finds it, and counts once the loss 
     await desk.approve(String(loss));
     const [movement] = await bringMovements(desk, [["VIR MANDATAIRE GARAGE PETIT", "+"]]);
     if (!movement) throw new Error("No movement");
-    const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+    const pieces = await payableFor(desk.books, movement);
     const [offered] = suggestionsFor({ pieces }, movement);
     expect(offered?.description).toContain("Soldée par une écriture");
     const items = counterpartItems(offered?.lines ?? [], pieces);

@@ -10,9 +10,9 @@ import {
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
 import { taxDebtsSql, usualCategorySql } from "../proposals/facts-sql";
-import type { PayablePiece, TaxDebt, UsualCategory } from "../proposals/known";
-import { payablePiecesSql } from "../proposals/payable-pieces-sql";
+import type { TaxDebt, UsualCategory } from "../proposals/known";
 import { suggestionsFor } from "../proposals/testing/as-shown";
+import { payableFor } from "../proposals/testing/payable";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -26,7 +26,7 @@ afterAll(() => desk.books.close());
 
 /** Chooses pieces for a movement as one does in its form; gives what is left of the movement. */
 async function choose(txn_id: string, amount: number, chosen: readonly string[]) {
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql({ id: txn_id, amount }));
+  const pieces = await payableFor(desk.books, { id: txn_id, amount });
   const movement = { id: txn_id, amount, label: "", operation_date: null };
   const kinds = counterpartKinds({ pieces }, movement);
   const lines = chosen.map((id) => {
@@ -109,7 +109,7 @@ test("one payment settles two pieces; what was charged twice is told, and settle
 
   const back = await desk.movement("08", 120);
   const movement = { id: back.txn_id, amount: 120, label: "SCI DES QUAIS", operation_date: null };
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const pieces = await payableFor(desk.books, movement);
   const [likely] = suggestionsFor({ pieces }, movement);
   expect(likely).toMatchObject({ lines: [{ choice: one }], isSure: true });
   await choose(back.txn_id, 120, [one]);
@@ -148,7 +148,7 @@ test("the last part of an invoice that is paid twice is recognised by its amount
     label: "SCI DES QUAIS",
     operation_date: null,
   };
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const pieces = await payableFor(desk.books, movement);
   expect(suggestionsFor({ pieces }, movement)).toMatchObject([
     { description: expect.stringContaining("Payée deux fois"), lines: [{ choice: id }] },
   ]);
@@ -166,7 +166,7 @@ test("a receipt that lacks something is named where its payment is explained, un
   const id = await desk.bring("FRAIS", fuel);
   const found = async () => [
     (await desk.books.rows(unfinishedPiecesSql(payment))).length,
-    (await desk.books.rows<PayablePiece>(payablePiecesSql(payment))).some((one) => one.id === id),
+    (await payableFor(desk.books, payment)).some((one) => one.id === id),
   ];
   expect(await found()).toEqual([1, false]);
   await desk.correct(id, { fuel_details: { vehicle_type: "vu" } });
@@ -185,9 +185,7 @@ test("who owed money when the books began is offered with his debt, until it is 
     ],
   });
   const debts = async (movement: { id: string; amount: number }) =>
-    (await desk.books.rows<PayablePiece>(payablePiecesSql(movement))).filter(({ id }) =>
-      id.startsWith(opening),
-    );
+    (await payableFor(desk.books, movement)).filter(({ id }) => id.startsWith(opening));
   const { txn_id, statement } = await desk.movement("09", 300);
   const [, second] = await debts({ id: txn_id, amount: 300 });
   expect(second).toMatchObject({ party: "Brasserie", open: 300, sign: 1 });
@@ -428,7 +426,7 @@ test("who was owed on two accounts by another program's books is still owed on t
   await takeOver(own, [balances]);
   const { txn_id } = await own.movement("05", -300);
   const movement = { id: txn_id, amount: -300, label: "", operation_date: null };
-  const pieces = await own.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const pieces = await payableFor(own.books, movement);
   expect(new Set(pieces.map(({ id }) => id)).size).toBe(2);
   const paid = pieces.find(({ open }) => open === 300);
   const items = counterpartItems(

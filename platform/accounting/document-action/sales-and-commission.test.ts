@@ -3,9 +3,8 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { unexplainedCash } from "../periods/unexplained-cash";
 import { payerSql } from "../proposals/facts-sql";
-import type { PayablePiece } from "../proposals/known";
-import { payablePiecesSql } from "../proposals/payable-pieces-sql";
 import { suggestionsFor } from "../proposals/testing/as-shown";
+import { payableFor } from "../proposals/testing/payable";
 import type { Payer } from "../records/takings";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
@@ -77,7 +76,7 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
     operation_date: `${desk.year}-03-18`,
   };
   const [payer] = await desk.books.rows<Payer>(payerSql(movement.id));
-  const pieces = await desk.books.rows<PayablePiece>(payablePiecesSql(movement));
+  const pieces = await payableFor(desk.books, movement);
   const [proposed] = suggestionsFor({ pieces, ...(payer && { payer }) }, movement);
   expect(proposed).toMatchObject({
     description: expect.stringContaining("Moins 183,82\u00a0€ de frais facturés"),

@@ -5,7 +5,8 @@ import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
 import type { Known, Manager, Movement, OpenMovement, TaxDebt, UsualCategory } from "./known";
-import { payablePiecesSql } from "./payable-pieces-sql";
+import { payablePieces } from "./payable-pieces";
+import { OPEN_PIECES_SQL, paidPiecesSql } from "./payable-pieces-sql";
 
 /** Movements that nothing explains yet. */
 export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
@@ -92,7 +93,8 @@ export const companySql = (day: string) => sql<{
 export function statementsFor(movement: Movement) {
   const day = movement.operation_date ?? todayIso();
   return {
-    pieces: payablePiecesSql(movement),
+    open: OPEN_PIECES_SQL,
+    paid: paidPiecesSql(movement),
     movements: OPEN_MOVEMENTS_SQL,
     usual: usualCategorySql(movement.id),
     managers: managersSql(day),
@@ -108,11 +110,15 @@ type RowOf<Statement> = Statement extends Sql<infer Row> ? Row : never;
 /** The answers to all of them. */
 export type Facts = { readonly [Name in keyof Statements]: readonly RowOf<Statements[Name]>[] };
 
-export function knownFrom(facts: Facts, categories: readonly DirectCategory[]): Known {
-  const { pieces, movements, usual, managers, taxes } = facts;
+export function knownFrom(
+  movement: Movement,
+  facts: Facts,
+  categories: readonly DirectCategory[],
+): Known {
+  const { movements, usual, managers, taxes } = facts;
   const [company] = facts.companies;
   return {
-    pieces,
+    pieces: payablePieces(movement, facts),
     movements,
     categories,
     usual,

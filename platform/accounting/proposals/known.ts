@@ -37,6 +37,12 @@ export interface PayablePiece {
   readonly items: readonly string[];
 }
 
+/** One that may be paid already, as what is open tells. */
+export interface PaidPiece extends PayablePiece {
+  /** By the very movement that is asked about. */
+  readonly is_own: boolean;
+}
+
 export interface OpenMovement {
   readonly id: string;
   readonly date: string | null;

@@ -1,16 +1,20 @@
 import { sql } from "../records/sql";
-import type { Movement, PayablePiece } from "./known";
+import type { Movement, PaidPiece, PayablePiece } from "./known";
+
+type Columns = Readonly<Record<keyof PayablePiece, string>>;
 
 /** By their names: the parts of a union are otherwise matched by their places alone. */
-function columns(of: Readonly<Record<keyof PayablePiece, string>>) {
-  const names = Object.keys(of).toSorted() as (keyof PayablePiece)[];
-  return names.map((name) => `${of[name]} AS ${name}`).join(", ");
-}
+const columns = (of: Columns & { readonly is_own?: string }) =>
+  Object.entries(of)
+    .toSorted(([one], [other]) => (one < other ? -1 : 1))
+    .map(([name, value]) => `${value} AS ${name}`)
+    .join(", ");
 
 const itemsOf = (piece: string) =>
   `ARRAY(SELECT id FROM reconciliation_item WHERE doc_id = ${piece})`;
 
-const pieceColumns = columns({
+/** A piece of which nothing is open. */
+const settledPiece: Columns = {
   id: "document.id",
   nature: "document.nature",
   date: "document.doc_date::text",
@@ -18,76 +22,62 @@ const pieceColumns = columns({
   number: "document.metadata->>'invoice_number'",
   file: "file.filename",
   category: "document.metadata->>'accounting_category'",
+  says: "NULL",
+  means: "NULL",
+  open: "0",
+  paid: "coalesce(document.amount, 0)",
+  // Who was paid for what was taken back owes it.
+  is_overpaid: "document.stage = 'reversed'",
+  is_foreign: "document.original_currency IS NOT NULL",
+  is_given_up: "document.id IN (SELECT doc_id FROM v_given_up)",
+  sign: "payment_sign(document)",
+  items: itemsOf("document.id"),
+};
+
+const openPiece: Columns = {
+  ...settledPiece,
   says: `CASE WHEN left_to_pay > 0 THEN
     CASE WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
       ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
-  open: "abs(coalesce(left_to_pay, 0))",
-  paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE coalesce(document.amount - left_to_pay, 0) END",
-  is_overpaid: "coalesce(left_to_pay < 0, false)",
-  is_foreign: "document.original_currency IS NOT NULL",
-  is_given_up: "left_to_pay = 0 AND document.id IN (SELECT doc_id FROM v_given_up)",
-  sign: "payment_sign(document) * CASE WHEN left_to_pay < 0 THEN -1 ELSE 1 END",
-  items: itemsOf("document.id"),
-});
+  open: "abs(left_to_pay)",
+  paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE document.amount - left_to_pay END",
+  is_overpaid: "left_to_pay < 0",
+  is_given_up: "false",
+  sign: "payment_sign(document) * sign(left_to_pay)::int",
+};
+
+const pieces = `document
+  LEFT JOIN third_party party ON party.id = document.third_party_id
+  LEFT JOIN source_file file ON file.id = document.source_file_id`;
 
 /** Of former books, which hold the debts of many: of one who has several, each account's. */
-const debtColumns = (number: string, piece: string, nature: string, day: string) =>
-  columns({
-    id: `concat_ws(' ', ${piece}, party.id, account)`,
-    nature,
-    date: `${day}::text`,
-    party: "party.name",
-    number: `'${number}'`,
-    file: "NULL",
-    category: "NULL",
-    says: "NULL",
-    means: "NULL",
-    open: "abs(debt.open)",
-    paid: "greatest(abs(debt.owed) - abs(debt.open), 0)",
-    is_overpaid: "false",
-    is_foreign: "false",
-    is_given_up: "false",
-    sign: "sign(debt.owed)::int",
-    items: itemsOf(piece),
-  });
+const formerDebt = (number: string, piece: string, nature: string, day: string): Columns => ({
+  id: `concat_ws(' ', ${piece}, party.id, account)`,
+  nature,
+  date: `${day}::text`,
+  party: "party.name",
+  number: `'${number}'`,
+  file: "NULL",
+  category: "NULL",
+  says: "NULL",
+  means: "NULL",
+  open: "abs(debt.open)",
+  paid: "greatest(abs(debt.owed) - abs(debt.open), 0)",
+  is_overpaid: "false",
+  is_foreign: "false",
+  is_given_up: "false",
+  sign: "sign(debt.owed)::int",
+  items: itemsOf(piece),
+});
 
 /**
- * Pieces that a movement may pay: the open ones, those that it may give money back for, those that it pays
- * twice, and those that it pays already. What was owed when the books began has no pieces of its own; what was only
- * awaited then (408, 418) is owed by the bill that comes.
+ * What was owed when the books began has no pieces of its own; what was only awaited then (408, 418) is owed by the
+ * bill that comes. What is open of it or, given its own ones, what a movement pays already.
  */
-export const payablePiecesSql = ({
-  id,
-  amount,
-}: Pick<Movement, "id" | "amount">) => sql<PayablePiece>`WITH own AS (
-    SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
-    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
-    balance AS MATERIALIZED (SELECT id, left_to_pay FROM v_open_doc_balance),
-    alike AS (
-      SELECT doc_id FROM bank_transaction txn
-      JOIN reconciliation_group recon ON recon.txn_id = txn.id
-      JOIN reconciliation_item item ON item.group_id = recon.id
-      WHERE txn.amount = ${amount}),
-    statement AS MATERIALIZED (
-      SELECT closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about FROM document
-      WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
-        AND metadata #>> '{answers,payment_counted,answer}' = 'reject')
-  SELECT ${pieceColumns}
-  FROM document
-  JOIN balance ON balance.id = document.id
-  LEFT JOIN third_party party ON party.id = document.third_party_id
-  LEFT JOIN source_file file ON file.id = document.source_file_id
-  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-    AND (left_to_pay > 0
-      OR left_to_pay = 0
-        AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike)
-          OR payment_sign(document) * ${amount} > 0 AND document.id IN (SELECT doc_id FROM v_given_up))
-      OR payment_sign(document) * ${amount} < 0
-        AND (left_to_pay < 0 OR document.amount > ${Math.abs(amount)})
-      OR document.id IN (SELECT doc_id FROM own))
-  UNION ALL
-  SELECT ${debtColumns("Balance d’ouverture", "document.id", "document.nature", "document.doc_date")}
+const formerDebts = (own?: string) => {
+  const told = own ? { is_own: "true" } : {};
+  return `SELECT ${columns({ ...formerDebt("Balance d’ouverture", "document.id", "document.nature", "document.doc_date"), ...told })}
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
   CROSS JOIN LATERAL (
@@ -108,13 +98,62 @@ export const payablePiecesSql = ({
     GROUP BY account_code, third_party_id
   ) AS debt
   JOIN third_party party ON party.id = debt.third_party_id
-  WHERE document.nature = 'OPENING_BALANCES'
-    AND counts(document)
-    AND (debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'
-      OR (document.id, party.id) IN (SELECT own.doc_id, own.party FROM own))
+  WHERE document.nature = 'OPENING_BALANCES' AND counts(document)
+    AND ${own ? `(document.id, party.id) IN (${own})` : "debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'"}
   UNION ALL
-  SELECT ${debtColumns("Ancienne comptabilité", "document_id", "nature", "day")}
+  SELECT ${columns({ ...formerDebt("Ancienne comptabilité", "document_id", "nature", "day"), ...told })}
   FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
-  WHERE open * owed > 0 OR (document_id, party.id) IN (SELECT own.doc_id, own.party FROM own)
-  ORDER BY date DESC NULLS LAST, party`;
+  WHERE ${own ? `(document_id, party.id) IN (${own})` : "open * owed > 0"}`;
+};
+
+const youngestFirst = "ORDER BY date DESC NULLS LAST, party";
+
+/**
+ * All that is left to pay, and what was paid too much: the same for each movement. Its balance is worked out only where
+ * payments don't simply come to a piece's amount, as they do for nearly all in large books.
+ */
+export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
+    SELECT document.id FROM document
+    LEFT JOIN (reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+      LEFT JOIN bank_transaction txn ON txn.id = txn_id) ON doc_id = document.id
+    WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
+    GROUP BY document.id
+    HAVING coalesce(sum(item.amount), 0) <> document.amount
+      OR bool_or(role = 'REFUND' OR txn.amount <> item.amount * payment_sign(document))
+    UNION SELECT id FROM document WHERE stage = 'reversed'
+    UNION SELECT doc_id FROM v_given_up),
+    balance AS MATERIALIZED (
+      SELECT id, left_to_pay FROM v_open_doc_balance WHERE id = ANY (ARRAY(SELECT id FROM doubtful))),
+    statement AS MATERIALIZED (
+      SELECT closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about FROM document
+      WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
+        AND metadata #>> '{answers,payment_counted,answer}' = 'reject')
+  SELECT ${columns(openPiece)} FROM ${pieces} JOIN balance ON balance.id = document.id
+  WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
+  UNION ALL ${formerDebts()} ${youngestFirst}`;
+
+/**
+ * Pieces that a movement may give money back for, those that it may pay twice, and those that it pays already: some of
+ * them are open.
+ */
+export const paidPiecesSql = ({
+  id,
+  amount,
+}: Pick<Movement, "id" | "amount">) => sql<PaidPiece>`WITH own AS MATERIALIZED (
+    SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
+    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
+    alike AS (
+      SELECT doc_id FROM bank_transaction txn
+      JOIN reconciliation_group recon ON recon.txn_id = txn.id
+      JOIN reconciliation_item item ON item.group_id = recon.id
+      WHERE txn.amount = ${amount})
+  SELECT ${columns({ ...settledPiece, is_own: "document.id IN (SELECT doc_id FROM own)" })} FROM ${pieces}
+  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
+    AND (payment_sign(document) <> 0 OR document.amount = 0 AND document.nature ~ '^(ACOMPTE|AVOIR|FACTURE)')
+    AND (document.nature <> 'OD' OR NOT (SELECT is_sole_trader()))
+    AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike)
+      OR payment_sign(document) * ${amount} > 0 AND document.id IN (SELECT doc_id FROM v_given_up)
+      OR payment_sign(document) * ${amount} < 0 AND document.amount > ${Math.abs(amount)}
+      OR document.id IN (SELECT doc_id FROM own))
+  UNION ALL ${formerDebts("SELECT doc_id, party FROM own")} ${youngestFirst}`;

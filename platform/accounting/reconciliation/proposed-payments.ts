@@ -53,7 +53,7 @@ async function openFacts(tx: Reader) {
       read.set(sql, rows);
       facts.push([name, rows]);
     }
-    return knownFrom(Object.fromEntries(facts) as unknown as Facts, categories);
+    return knownFrom(movement, Object.fromEntries(facts) as unknown as Facts, categories);
   };
 }
 

@@ -5,6 +5,7 @@ import {
   statementsFor,
 } from "../../../platform/accounting/proposals/facts-sql";
 import type { Known, Movement } from "../../../platform/accounting/proposals/known";
+import { payablePieces } from "../../../platform/accounting/proposals/payable-pieces";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import type { Sql } from "../../foundation/sql";
@@ -13,11 +14,14 @@ import { createSeen } from "./settle-once";
 /** What proposals for a movement go by: all of it or nothing, or the likeliest would come last. */
 export function createKnown(movement: Movement) {
   const database = useDatabase();
-  const { pieces, movements, ...others } = statementsFor(movement);
-  const payable = database.rows(pieces);
-  const open = database.rows(movements);
-  const [seenPieces, lookAtPieces] = createSeen(payable.value);
-  const [seenMovements, lookAtMovements] = createSeen(open.value);
+  const { open, paid, movements, ...others } = statementsFor(movement);
+  const pieces = { open: database.rows(open), paid: database.rows(paid) };
+  const openMovements = database.rows(movements);
+  const [seenPieces, lookAtPieces] = createSeen(() => {
+    const [open, paid] = [pieces.open.value(), pieces.paid.value()];
+    return open && paid && { open, paid };
+  });
+  const [seenMovements, lookAtMovements] = createSeen(openMovements.value);
   const categories = database.reading(
     "categories without piece",
     async () =>
@@ -30,24 +34,29 @@ export function createKnown(movement: Movement) {
   );
   const all = createMemo((): Known | undefined => {
     const facts = [
-      ["pieces", seenPieces()],
+      ["open", seenPieces()?.open],
+      ["paid", seenPieces()?.paid],
       ["movements", seenMovements()],
       ...read.map(([name, rows]) => [name, rows.value()]),
     ];
     const told = categories.value();
     return told && facts.every(([, rows]) => rows)
-      ? knownFrom(Object.fromEntries(facts) as Facts, told)
+      ? knownFrom(movement, Object.fromEntries(facts) as Facts, told)
       : undefined;
+  });
+  const payable = createMemo(() => {
+    const seen = seenPieces();
+    return seen && payablePieces(movement, seen);
   });
   return {
     all,
     /** What can be chosen, as soon as it is there. */
     choosable: () => ({
-      pieces: seenPieces(),
+      pieces: payable(),
       movements: seenMovements(),
       categories: categories.value(),
     }),
-    readings: [payable, open, categories],
+    readings: [pieces.open, pieces.paid, openMovements, categories],
     lookAgain() {
       lookAtPieces();
       lookAtMovements();
