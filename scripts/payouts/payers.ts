@@ -1,4 +1,4 @@
-import type { Means } from "../../platform/accounting/records/takings";
+import type { Means } from "../../platform/accounting/records/bank-texts";
 import type { Chance } from "../company/chance";
 import type { closingDays, rhythms } from "./rhythms";
 

@@ -5,12 +5,12 @@ import { isReversed } from "../core/reversed";
 import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
-import { namedBy } from "../records/settling";
 
 /** A piece that may tell of the same as another one. */
 export interface Twin {

@@ -1,4 +1,5 @@
 import type { EntryFacts } from "../pieces/facts";
+import { namedBy } from "../records/bank-texts";
 import {
   abs,
   add,
@@ -10,7 +11,6 @@ import {
   toEuros,
 } from "../records/money";
 import { plainName } from "../records/names";
-import { namedBy } from "../records/settling";
 
 export type Side = "purchase" | "sale";
 

@@ -1,8 +1,9 @@
+import { isRemittance, namedIn, tellsAnother } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents, toEuros } from "../records/money";
-import { isOfTill, isRepeated, namedIn, tellsAnother } from "../records/settling";
-import { isRemittance, paysOutTakings } from "../records/takings";
+import { isOfTill, isRepeated } from "../records/settling";
+import { paysOutTakings } from "../records/takings";
 import { forPayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 

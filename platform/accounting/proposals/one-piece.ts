@@ -1,6 +1,5 @@
-import { saysCheques } from "../records/bank-texts";
+import { isRemittance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
-import { isRemittance } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";

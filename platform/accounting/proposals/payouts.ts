@@ -1,7 +1,8 @@
+import { isNamedBy, isRemittance, meansOf } from "../records/bank-texts";
 import { endOfMonth } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isNamedBy, isRemittance, isUsualFee, meansOf, usualFee } from "../records/takings";
+import { isUsualFee, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
 import { distance, type PayablePiece, pieceName } from "./known";

@@ -1,4 +1,5 @@
-import { isKnownToPayOut, isNamedBy } from "../records/takings";
+import { isNamedBy } from "../records/bank-texts";
+import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";

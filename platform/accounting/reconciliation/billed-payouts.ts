@@ -2,10 +2,10 @@ import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { isRemittance, namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import { namedBy } from "../records/settling";
-import { isRemittance, type Payer, paysOutTakings } from "../records/takings";
+import { type Payer, paysOutTakings } from "../records/takings";
 import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
 import type { Item } from "./items";
 

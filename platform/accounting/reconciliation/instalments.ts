@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import { namedBy } from "../records/settling";
+import { namedBy } from "../records/bank-texts";
 
 interface Pair {
   readonly instalment: number;

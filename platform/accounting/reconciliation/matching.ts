@@ -1,6 +1,6 @@
+import { type NamedBy, namedBy } from "../records/bank-texts";
 import { type Day, daysBetween } from "../records/days";
 import { abs, type Cents, subtract } from "../records/money";
-import { type NamedBy, namedBy } from "../records/settling";
 
 /** What is still to be paid of a piece. */
 export interface Debt {

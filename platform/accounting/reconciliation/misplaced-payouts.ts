@@ -2,8 +2,9 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { isNamedBy } from "../records/bank-texts";
 import { subtract, toCents } from "../records/money";
-import { isNamedBy, paysOutTakings, unknownPayer } from "../records/takings";
+import { paysOutTakings, unknownPayer } from "../records/takings";
 import type { CategoryPayment } from "./category-payments";
 import { loadSettlementState } from "./settlement";
 

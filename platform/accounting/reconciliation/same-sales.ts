@@ -2,10 +2,9 @@ import type { Reader, Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { namedBy, services } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
-import { namedBy } from "../records/settling";
-import { services } from "../records/takings";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 
 /** What counts sales already that a card service's statement tells once more. */

@@ -1,8 +1,8 @@
 import { json, type Reader, type Transaction } from "../core/database";
+import { meansOf, namedBy } from "../records/bank-texts";
 import { addDays, type Day, endOfMonth } from "../records/days";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
-import { namedBy } from "../records/settling";
-import { isUsualFee, meansOf, type ToldMeans, unknownPayer, usualFee } from "../records/takings";
+import { isUsualFee, type ToldMeans, unknownPayer, usualFee } from "../records/takings";
 import { forPayer } from "../records/till-reports";
 import { monthOf, spendFees } from "./withheld-fees";
 

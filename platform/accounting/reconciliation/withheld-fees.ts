@@ -3,6 +3,7 @@ import type { TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { namedBy } from "../records/bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import {
@@ -15,7 +16,6 @@ import {
   toEuros,
   total,
 } from "../records/money";
-import { namedBy } from "../records/settling";
 import { loadSettlementState } from "./settlement";
 
 const bankFees = "services_bancaires";

@@ -1,7 +1,7 @@
+import type { NamedBy } from "./bank-texts";
 import type { BlockingCode } from "./blockings";
 import type { Nature } from "./labels";
 import type { DocumentStage } from "./pieces";
-import type { NamedBy } from "./settling";
 
 /** Ways of settling that screens show apart; an ordinary group has none. */
 export type ReconciliationMode =

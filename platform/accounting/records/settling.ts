@@ -1,6 +1,5 @@
 import { type Day, daysBetween } from "./days";
 import { abs, type Cents, negate, toCents } from "./money";
-import { plainName, plainWords } from "./names";
 
 /** What payments go by in a piece. */
 export interface Payable {
@@ -97,92 +96,3 @@ export const sumOfParts = (parts: readonly Part[]) =>
     (sum, part) => sum + (isTakenOff(part, parts) ? negate(part.amount) : part.amount),
     0,
   ) as Cents;
-
-/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO", "CB DECATHLON LYON". */
-export const commonWords: ReadonlySet<string> = new Set(
-  `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
-  international paiement paiements payment payments service services solution solutions conseil conseils consulting societe ste entreprise
-  entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
-  magasin distribution atelier garage restaurant hotel cafe bar boulangerie pharmacie port gare place rue marche
-  station parking taxi transport transports banque caisse assurance assurances mutuelle
-  paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
-  dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
-  mulhouse pays loire bretagne normandie alsace lorraine bourgogne auvergne aquitaine occitanie provence
-  rhone alpes nord sud est ouest`.split(/\s+/),
-);
-/** Shorter ones are found in any text of a bank: days, cards, amounts. */
-const shortestNumber = 5;
-
-export interface Named {
-  readonly thirdParty?: string | null | undefined;
-  readonly number?: string | null | undefined;
-}
-
-/** What a bank's text says of a piece. */
-export type NamedBy = "number" | "name";
-
-/** "VIR SOLDE FA 2026 001" tells FA-2026-001. */
-export const namedBy = (text: string, piece: Named): NamedBy | undefined => namedIn(text)(piece);
-
-/**
- * The same for whoever asks about many pieces: the text is read once, and each name. Where the bank names the
- * company itself, as on its card takings, its words tell no third party.
- */
-export function namedIn(text: string, company = ""): (piece: Named) => NamedBy | undefined {
-  const letters = plainWords(text);
-  const all = signsOf(letters);
-  const told = plainName(text);
-  const said = ` ${told} | ${withoutSmallWords(told)} `;
-  const names = new Map<string, boolean>();
-  const isSaid = (word: string) => said.includes(` ${word} `);
-  const own = company ? tellingWords(company) : [];
-  const ownWords = new Set(own.every(isSaid) ? own : []);
-  const saysNumber = (number: string) => {
-    const signs = signsOf(plainWords(number));
-    if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
-    const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
-      /\d/.test(sign) ? "\\d" : "[a-z]",
-    );
-    return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(letters);
-  };
-  const saysName = (thirdParty: string) => {
-    const known = names.get(thirdParty);
-    if (known !== undefined) return known;
-    const isNamed = tellingWords(thirdParty).some((word) => !ownWords.has(word) && isSaid(word));
-    names.set(thirdParty, isNamed);
-    return isNamed;
-  };
-  return ({ thirdParty, number }) => {
-    if (number && saysNumber(number)) return "number";
-    return thirdParty && saysName(thirdParty) ? "name" : undefined;
-  };
-}
-
-/** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */
-export function tellsAnother(text: string, number: string | null | undefined): boolean {
-  const runs = plainWords(number ?? "").match(/[a-z]+|\d+/g) ?? [];
-  // Digits alone may be a day or a card.
-  if (!/^[a-z]/.test(runs[0] ?? "") || runs.join("").replace(/\D/g, "").length < 3) return false;
-  const form = runs.map((run) => (/\d/.test(run) ? `\\d{${run.length}}` : run)).join("[^a-z0-9]*");
-  const told = plainWords(text).match(new RegExp(`(?<![a-z0-9])${form}(?![a-z0-9])`, "g")) ?? [];
-  return told.length > 0 && told.every((one) => signsOf(one) !== runs.join(""));
-}
-
-const signsOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
-
-function tellingWords(thirdParty: string): readonly string[] {
-  const name = plainName(thirdParty);
-  // Banks write "Mobil'Com" in one word.
-  const joined = plainName(thirdParty.replace(/['’]/g, ""));
-  const words = `${name} ${joined}`
-    .split(" ")
-    .filter((word) => word.length > 2 && !commonWords.has(word));
-  // "CB STATION PORT" says "Station du Port", which "BANQUE DU PORT" doesn't.
-  return words.length > 0 ? words : [withoutSmallWords(name) || name].filter(Boolean);
-}
-
-const withoutSmallWords = (name: string) =>
-  name
-    .split(" ")
-    .filter((word) => word.length > 2)
-    .join(" ");

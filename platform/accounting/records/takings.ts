@@ -1,6 +1,5 @@
+import { isOfService, isRemittance, type Means, meansOf, namedBy } from "./bank-texts";
 import type { Cents } from "./money";
-import { plainName, plainWords } from "./names";
-import { commonWords, namedBy } from "./settling";
 
 /** What the books say of who sent money: `payer_known` in the database. */
 export interface Payer {
@@ -26,26 +25,6 @@ export const unknownPayer: Payer = {
   billed: [],
 };
 
-const says = (text: string, words: RegExp) => words.test(plainWords(text));
-
-/** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT": the bank names none of those who paid. */
-export const isRemittance = (label: string) =>
-  says(
-    label,
-    /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
-  );
-
-const vouchers =
-  /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|up ?dejeuner|ancv)\b/;
-
-/** They pay a part of what chemists, opticians and practices sell, beside the patients' own cards and cheques. */
-const insurers =
-  /\b(cpam\d*|cnam|ameli|msa|caisse primaire|assurance maladie|tiers payant|mutuelles?|sante|mgen|almerys|viamedis)\b/;
-
-/** Card services and platforms that send customers. New ones come up each month: those are known by their bills. */
-export const services =
-  /\b(payouts?|payments|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
-
 /** The same as below, known from the books or from the bank: which closing counts these sales needs no question. */
 export function isKnownToPayOut(label: string, { told, billers }: Payer): boolean {
   if (told) return told === "takings";
@@ -61,16 +40,7 @@ export function isKnownToPayOut(label: string, { told, billers }: Payer): boolea
  */
 export const paysOutTakings = (label: string, payer: Payer): boolean =>
   isKnownToPayOut(label, payer) ||
-  (!payer.told && (says(label, services) || says(label, vouchers)));
-
-/** How customers paid at a till. */
-export type Means = "card" | "vouchers" | "cheque" | "insurer";
-
-export function meansOf(label: string): Means {
-  if (says(label, vouchers)) return "vouchers";
-  if (says(label, /\b(cheques?|chqs?)\b/)) return "cheque";
-  return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
-}
+  (!payer.told && (isOfService(label) || meansOf(label) === "vouchers"));
 
 /** What a closing tells of its customers' payments, and what came in of them: `closing_means` in the database. */
 export type ToldMeans = Readonly<Record<Exclude<Means, "insurer">, number | null>> & {
@@ -100,28 +70,3 @@ export function usualFee(label: string, { kept, billed }: Payer): number {
 
 export const isUsualFee = (fee: Cents, sold: Cents, most = highestFee.card) =>
   fee >= 0 && fee <= sold * most;
-
-/** They tell no closing from others, nor who paid. */
-const usualWords = new Set(
-  `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
-  mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement vir
-  versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques bancaire
-  bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
-  commission commissions ref scan photo img image document pdf jpg jpeg png csv de du en et la le au janvier fevrier
-  mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`.split(
-    /\s+/,
-  ),
-);
-
-/** The words of a text that may name one till, service or platform among others. */
-export const signsOf = (text: string | null | undefined) =>
-  plainName((text ?? "").replaceAll(".", " "))
-    .split(" ")
-    .filter((word) => /^(z|\p{L}{2,})$/u.test(word))
-    .filter((word) => !usualWords.has(word) && !commonWords.has(word));
-
-/** Whether a closing bears the name of who sent money. */
-export const isNamedBy = (label: string, says: string | null | undefined) => {
-  const signs = signsOf(says);
-  return signsOf(label).some((sign) => signs.includes(sign));
-};

@@ -1,17 +1,7 @@
+import { isNamedBy, isRemittance, type Means, meansOf, signsOf } from "./bank-texts";
 import { type Day, daysBetween, endOfMonth } from "./days";
 import { add, type Cents, subtract, toCents, total } from "./money";
-import {
-  isNamedBy,
-  isRemittance,
-  isUsualFee,
-  type Means,
-  meansOf,
-  type Payer,
-  signsOf,
-  type ToldMeans,
-  unknownPayer,
-  usualFee,
-} from "./takings";
+import { isUsualFee, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
 export interface TillReport {

@@ -1,7 +1,8 @@
 import { For, Show } from "solid-js";
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
-import { isRemittance, type Payer } from "../../../platform/accounting/records/takings";
+import { isRemittance } from "../../../platform/accounting/records/bank-texts";
+import type { Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";

@@ -1,8 +1,9 @@
 import { Match, Show, Switch } from "solid-js";
 import type { Movement, PayablePiece } from "../../../platform/accounting/proposals/known";
+import { isNamedBy } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
-import { isNamedBy, type Payer } from "../../../platform/accounting/records/takings";
+import type { Payer } from "../../../platform/accounting/records/takings";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";

@@ -5,6 +5,7 @@ import {
   pieceName,
 } from "../../../platform/accounting/proposals/known";
 import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
+import { meansOf } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
@@ -15,7 +16,7 @@ import {
   subtract,
   toCents,
 } from "../../../platform/accounting/records/money";
-import { isUsualFee, meansOf } from "../../../platform/accounting/records/takings";
+import { isUsualFee } from "../../../platform/accounting/records/takings";
 import { forPayer } from "../../../platform/accounting/records/till-reports";
 import type { ProposedEntry } from "../../../platform/accounting/records/workflow-actions";
 import type { Fields } from "../../foundation/values";

@@ -1,6 +1,6 @@
 import { accounts, unbilledAccounts } from "../../core/accounts";
+import { namedBy } from "../../records/bank-texts";
 import type { Cents } from "../../records/money";
-import { namedBy } from "../../records/settling";
 import type { Line } from "./entry";
 import type { Books } from "./piece";
 
