@@ -112,6 +112,24 @@ async function keepBooks(regime: string) {
   await depreciate();
 }
 
+/** Nothing more with VAT is booked in the months that hold these books. */
+async function fileMonths() {
+  const { books, done } = ways.desk;
+  const months = await books.rows<{ period_id: string }>(
+    `SELECT id AS period_id FROM period WHERE type = 'TVA' AND end_date <= $1 ORDER BY end_date`,
+    [`${ways.desk.year}-04-30`],
+  );
+  for (const { period_id } of months) {
+    const { declaration_id } = await done("fiscal_action", "PREPARE", {
+      period_id,
+      form_code: "CA3",
+    });
+    await done("fiscal_action", "SUBMIT", { declaration_id });
+    await ways.desk.approveAll();
+    await done("period_action", "CLOSE", { period_id });
+  }
+}
+
 /** What several pieces ask alike is answered for all of them, as the plan offers it. */
 async function answerAll(code: string, action: string, side: "FOURNISSEUR|FRAIS" | "CLIENT") {
   const asked = await ways.desk.books.rows<{ id: string }>(
@@ -120,12 +138,8 @@ async function answerAll(code: string, action: string, side: "FOURNISSEUR|FRAIS"
     [code, side],
   );
   const document_ids = asked.map(({ id }) => id);
-  await ways.desk.done("document_action", "RESOLVE_ALIKE", {
-    document_ids,
-    code,
-    resolution: { action },
-  });
-  return document_ids.length;
+  const resolution = { action };
+  return ways.desk.done("document_action", "RESOLVE_ALIKE", { document_ids, code, resolution });
 }
 
 /** How many of which kind the plan names. */
@@ -142,23 +156,30 @@ const balances = async () =>
   (await balancesOf(ways.desk.books)).filter((line) => !line.startsWith("remembered"));
 
 test.each([
-  ["MENSUEL", "FRANCHISE", "taxed_in_franchise", ["untax", "untax"]],
-  ["FRANCHISE", "MENSUEL", "booked_in_franchise", ["deduct", "included_20"]],
+  ["MENSUEL", "FRANCHISE", "open", "taxed_in_franchise", ["untax", "untax"]],
+  ["MENSUEL", "FRANCHISE", "filed", "taxed_in_franchise", ["untax", "untax"]],
+  ["FRANCHISE", "MENSUEL", "open", "booked_in_franchise", ["deduct", "included_20"]],
 ] as const)(
-  "%s was wrong, and %s is right: the books come to those of a company that chose rightly",
-  async (wrong, right, code, [purchases, sales]) => {
+  "%s was wrong, %s is right, and months are %s: the books come to those of a company that chose rightly",
+  async (wrong, right, months, code, [purchases, sales]) => {
+    // What a return declared stays there, with what it rounded, until another one corrects it.
+    const told = async () =>
+      (await balances()).filter((line) => months === "open" || !/^(445|758)/.test(line));
     await keepBooks(right);
-    const expected = await balances();
+    const expected = await told();
     await keepBooks(wrong);
+    if (months === "filed") await fileMonths();
     await setRegime(right);
     expect(await planned(code)).toEqual(["11 achats", "1 vente"]);
-    expect(await answerAll(code, purchases, "FOURNISSEUR|FRAIS")).toBe(11);
-    expect(await answerAll(code, sales, "CLIENT")).toBe(1);
-    // A vehicle is told apart only where VAT comes back, and depreciation follows the new price.
+    // Equipment whose price changes asks about its depreciation first, and a vehicle which kind it is.
+    const first = right === "FRANCHISE" ? 1 : 2;
+    const left = { to_approve: 11 - first, to_answer: first };
+    expect(await answerAll(code, purchases, "FOURNISSEUR|FRAIS")).toMatchObject(left);
+    expect(await answerAll(code, sales, "CLIENT")).toMatchObject({ to_approve: 1, to_answer: 0 });
     await ways.settle({ ...papers["car lease"].told, asset_outdated: "follow" });
     await ways.desk.approveAll();
     await depreciate();
-    expect(await balances()).toEqual(expected);
+    expect(await told()).toEqual(expected);
   },
   180_000,
 );

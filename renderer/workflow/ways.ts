@@ -1,4 +1,4 @@
-import type { ChangeAnswer } from "../../platform/accounting/records/changes";
+import type { ChangeAnswer, LeftToDo } from "../../platform/accounting/records/changes";
 import { monthLabel } from "../../platform/accounting/records/months";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import type { OpenBooks } from "../data/open-books";
@@ -9,6 +9,7 @@ import {
 } from "../data/workflow/actions";
 import { tellChange } from "../forms/tell-change";
 import { tellDone } from "../forms/tell-done";
+import { counted } from "../foundation/plural";
 import { capitalise } from "../foundation/values";
 import { announce } from "../foundation/window-events";
 import { getSirenFromWorktree } from "../state/layout/company-folder";
@@ -89,6 +90,15 @@ export const toClose = (period_id: string, books: OpenBooks): Way => ({
     ),
 });
 
+const toldLeft = ({ to_approve = 0, to_answer = 0 }: Partial<LeftToDo>) =>
+  [
+    to_approve > 0 && "Les nouvelles écritures attendent votre validation.",
+    to_answer > 0 &&
+      `${counted(to_answer, "pièce attend", "pièces attendent")} d’abord une réponse.`,
+  ]
+    .filter(Boolean)
+    .join(" ");
+
 /** What one answer settles for all pieces of these actions. */
 function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | undefined {
   const { title = "", answers } = actions[0] ?? {};
@@ -107,19 +117,19 @@ function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | u
   const ways = choices.map(
     ({ value, label }): Way => ({
       label,
-      question: several
-        ? {
-            title: `${title}\u00a0?`,
-            text: `${document_ids.length} écritures validées seront contrepassées, puis proposées de nouveau à votre validation.`,
-          }
-        : undefined,
+      question:
+        several && value !== "keep"
+          ? {
+              title: `${title}\u00a0?`,
+              text: `${document_ids.length} écritures validées seront contrepassées, puis proposées de nouveau à votre validation.`,
+            }
+          : undefined,
       go: async () => {
         const resolution = { action: value };
-        const answer = await tellChange(books, ({ callAction }) =>
+        const answer: Partial<LeftToDo> | undefined = await tellChange(books, ({ callAction }) =>
           callAction("document_action", "RESOLVE_ALIKE", { document_ids, code, resolution }),
         );
-        if (answer)
-          tellDone("Réponse enregistrée", "Les nouvelles écritures attendent votre validation.");
+        if (answer) tellDone("Réponse enregistrée", toldLeft(answer));
       },
     }),
   );

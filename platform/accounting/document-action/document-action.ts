@@ -11,6 +11,7 @@ import { annotate, findPiece, refuseLocked } from "../pieces/data";
 import { loadPieces } from "../pieces/load";
 import { numberToCheck } from "../pieces/third-parties";
 import { cancelGroup, findCleared } from "../reconciliation/groups";
+import type { LeftToDo } from "../records/changes";
 import { answerQuestion } from "./answers";
 import { importPiece } from "./import";
 import { natures } from "./reclassify";
@@ -46,6 +47,7 @@ export const documentAction = {
         const each = { ...call, detail: () => undefined };
         for (const id of document_ids) await answerQuestion(each, id, code, resolution);
         call.detail(document_ids.length > 1 ? `${document_ids.length} pièces` : "1 pièce");
+        call.tellAtEnd(() => leftToDo(call, document_ids));
       },
     }),
     SKIP_BLOCKING: changes({
@@ -112,6 +114,18 @@ async function askForAccount(tx: Transaction, id: string): Promise<void> {
   if (!piece) return;
   const about = subjectOf("iban_missing", piece.read);
   await remember(tx, id, "iban_missing", { answer: toBeChosen, about });
+}
+
+/** What was booked anew waits for its approval, unless it asks something first. */
+async function leftToDo({ tx }: ChangeCall, ids: readonly string[]) {
+  const left = await tx.first<LeftToDo>(
+    `SELECT count(*) FILTER (WHERE is_proposed)::int AS to_approve, count(*) FILTER (WHERE NOT is_proposed)::int AS to_answer
+     FROM document CROSS JOIN LATERAL (
+       SELECT blocking_reasons @> '[{"code": "accounting_validation_pending"}]' AS is_proposed) AS asked
+     WHERE id = ANY ($1)`,
+    [ids],
+  );
+  return { ...left };
 }
 
 /** What the reader of a piece has to go on with. */

@@ -118,7 +118,7 @@ export async function examine(
   if (await takeBankRate(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
-  const period = approved > 0 ? "open" : await periodAt(tx, piece);
+  const period = approved > 0 ? "open" : await periodAt(tx, piece, chargesVat);
   const asked = dataQuestions(piece, {
     today: context.today,
     company: context.company,

@@ -81,6 +81,7 @@ export function classificationOf(data: Piece["data"]): Surroundings["classificat
 export async function periodAt(
   tx: Reader,
   { id, facts, answers }: Pick<Piece, "id" | "facts" | "answers">,
+  chargesVat: boolean,
 ): Promise<Surroundings["period"]> {
   if (!facts.date) return "open";
   const place = await tx.first<{ date: Day; is_older: boolean; is_kept: boolean | null }>(
@@ -108,7 +109,7 @@ export async function periodAt(
     date,
     replaced.map((entry) => entry.id),
   );
-  if (!(await closedPeriod(tx, day, bearsVat(facts)))) return "open";
+  if (!(await closedPeriod(tx, day, chargesVat && bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   if (isPurchase && (await laterDeduction(tx, day))) return "open";
   if (!(await isInClosedExercise(tx, day))) return "closed";

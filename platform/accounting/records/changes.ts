@@ -18,6 +18,12 @@ export interface ChangeAnswer {
   };
 }
 
+/** Of the pieces that one answer settled: how many wait for their approval, and how many ask something else first. */
+export interface LeftToDo {
+  readonly to_approve: number;
+  readonly to_answer: number;
+}
+
 export interface BlockingReference {
   readonly entity_type: "document" | "period";
   readonly entity_id: string;
