@@ -76,7 +76,7 @@ async function reply(
   });
 }
 
-interface StepAnswer extends Partial<Pick<ChangeAnswer, "presentation">> {
+interface StepAnswer extends Partial<Pick<ChangeAnswer, "presentation"> & LeftToDo> {
   readonly message?: string;
   readonly to_check?: readonly string[];
 }
@@ -90,7 +90,7 @@ export const toClose = (period_id: string, books: OpenBooks): Way => ({
     ),
 });
 
-const toldLeft = ({ to_approve = 0, to_answer = 0 }: Partial<LeftToDo>) =>
+const toldLeft = ({ to_approve = 0, to_answer = 0 }: StepAnswer) =>
   [
     to_approve > 0 && "Les nouvelles écritures attendent votre validation.",
     to_answer > 0 &&
@@ -126,7 +126,7 @@ function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | u
           : undefined,
       go: async () => {
         const resolution = { action: value };
-        const answer: Partial<LeftToDo> | undefined = await tellChange(books, ({ callAction }) =>
+        const answer: StepAnswer | undefined = await tellChange(books, ({ callAction }) =>
           callAction("document_action", "RESOLVE_ALIKE", { document_ids, code, resolution }),
         );
         if (answer) tellDone("Réponse enregistrée", toldLeft(answer));
