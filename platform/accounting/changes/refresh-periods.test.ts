@@ -57,6 +57,27 @@ test("what waited at an update is asked what the new version asks", async () => 
   await books.close();
 });
 
+test("a return that was prepared before an update is remarked on as this version does", async () => {
+  const { books, done, invoice, approve, skipPayment } = await openBookkeeping();
+  await books.done("set_database", { dsn: books.address });
+  const piece = await invoice();
+  await skipPayment(piece);
+  await approve(piece);
+  const [march] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date::text LIKE '%-03-31' ORDER BY end_date LIMIT 1",
+  );
+  const { to_check } = await done("fiscal_action", "PREPARE", {
+    period_id: march?.id,
+    form_code: "CA3",
+  });
+  expect(to_check).not.toEqual([]);
+  await books.prepare("UPDATE fiscal_declaration SET to_check = '{}'");
+  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
+  await books.done("set_database", { dsn: books.address });
+  expect(await books.rows("SELECT to_check FROM fiscal_declaration")).toEqual([{ to_check }]);
+  await books.close();
+});
+
 test("fees that a statement asked about before an update are asked about by their approved bill", async () => {
   const { books, done, year, ...desk } = await openBookkeeping();
   const bill = await desk.invoice({

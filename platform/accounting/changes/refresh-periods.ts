@@ -3,6 +3,7 @@ import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
 import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
+import { renewAllRemarks } from "../declarations/renew-remarks";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
@@ -59,15 +60,17 @@ const openPieces = `
     AND strpos(question->>'description', bill.metadata->>'invoice_number') > 0 AND bills_fees(bill)
   WHERE question->>'code' = 'charge_counted_twice'`;
 
-/** What waits for its approval or an answer since an update is asked what this one would ask. */
-const examineOpenPieces = changes({
-  label: "Pièces en attente revues",
+/** What waits for its approval, an answer or its filing since an update is asked what this one would ask. */
+const examineOpenWork = changes({
+  label: "Pièces et déclarations en attente revues",
   params: z.object({}),
-  run: async (_, { tx }) =>
-    evaluatePieces(
+  run: async (_, { tx }) => {
+    await evaluatePieces(
       tx,
       (await tx.all<{ id: string }>(openPieces)).map(({ id }) => id),
-    ),
+    );
+    await renewAllRemarks(tx);
+  },
 });
 
 /** In SQL: of the schema, which changes with nearly every update. */
@@ -113,7 +116,7 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
   if (last?.found.includes("franchise_left")) await runByItself(company, askOfFormerRegime);
   if (last?.is_updated) {
-    await runByItself(company, examineOpenPieces);
+    await runByItself(company, examineOpenWork);
     await company.database.write((tx) =>
       tx.run(
         `UPDATE fiscal_settings SET metadata = metadata || jsonb_build_object('examined_by', ${version})`,

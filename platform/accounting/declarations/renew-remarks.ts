@@ -20,3 +20,13 @@ export async function renewRemarks(
   const { facts } = await loadFacts(tx, filing, cells);
   await tx.update("fiscal_declaration", id, { to_check: remarksOn(facts) });
 }
+
+/** An update may remark on more than the version that prepared these returns. */
+export async function renewAllRemarks(tx: Transaction): Promise<void> {
+  const prepared = await tx.all<Prepared>(
+    `SELECT declaration.id, period_id, form_code FROM fiscal_declaration declaration
+     JOIN fiscal_obligation USING (period_id, form_code)
+     WHERE state = 'PREPARED' AND submitted_at IS NULL`,
+  );
+  for (const one of prepared) await renewRemarks(tx, one);
+}

@@ -17,18 +17,16 @@ const bill = (month: string, ttc: number) =>
     reverse_charge: true,
     devise: "USD",
   });
-const statement = (month: string, libelle: string, montant: number) =>
+const statement = (month: string, ...told: readonly (readonly [string, number, day?: string])[]) =>
   desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
-    operations: [
-      {
-        type: "MOUVEMENT",
-        date_operation: `${desk.year}-${month}-07`,
-        libelle,
-        sens: "DEBIT",
-        montant,
-      },
-    ],
+    operations: told.map(([libelle, montant, day = "07"]) => ({
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${month}-${day}`,
+      libelle,
+      sens: "DEBIT",
+      montant,
+    })),
   });
 const inEuros = async (id: string) =>
   (
@@ -45,14 +43,24 @@ test.each([
 ])("a bill in dollars costs what the bank took for it: %s", async (month, total, label, euros) => {
   const id = await bill(month, total);
   expect(await desk.questionsOf(id)).toMatchObject([{ code: "extraction_failed" }]);
-  await statement(month, label, euros);
+  await statement(month, [label, euros]);
   expect(await inEuros(id)).toEqual({ amount: euros, source: "bank_statement" });
 });
 
+test("a bill in dollars doesn't cost the bank's fee, though that stands nearer to the bill's day", async () => {
+  const id = await bill("05", 22);
+  await statement(
+    "05",
+    ["FRAIS PAIEMENT HORS ZONE EURO 22,00 USD", 0.61, "06"],
+    ["CB PIXEL CLOUD 22,00 USD", 20.46, "04"],
+  );
+  expect(await inEuros(id)).toEqual({ amount: 20.46, source: "bank_statement" });
+});
+
 test("another sum tells nothing, and a typed rate goes before the bank's", async () => {
-  await statement("08", "CB PIXEL CLOUD 1 200,00 USD", 1104);
+  await statement("08", ["CB PIXEL CLOUD 1 200,00 USD", 1104]);
   expect(await inEuros(await bill("08", 200))).toEqual({ amount: null, source: null });
-  await statement("10", "CB PIXEL CLOUD 40,00 USD", 36.8);
+  await statement("10", ["CB PIXEL CLOUD 40,00 USD", 36.8]);
   const id = await bill("10", 40);
   await desk.correct(id, { booking_rate: 0.95 });
   expect(await inEuros(id)).toEqual({ amount: 38, source: "annotation" });

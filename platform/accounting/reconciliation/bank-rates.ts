@@ -2,11 +2,13 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { remember, subjectOf } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { type Day, daysBetween } from "../records/days";
 import { abs, type Cents, toCents } from "../records/money";
 
 interface Paid {
   readonly label: string;
   readonly amount: number;
+  readonly day: Day;
 }
 
 /** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement. */
@@ -20,19 +22,27 @@ function names(label: string, total: Cents, currency: string): boolean {
   ).test(label);
 }
 
-/** What the bank took for the same sum of foreign money, the nearest day first. */
+/** In days: what names the same sum later is the next month's subscription. */
+const feeFollows = 5;
+
+/** What the bank took for the same sum of foreign money, the nearest day first. Its own fee may name that sum too. */
 async function findPaid(tx: Reader, { facts }: Piece): Promise<Cents | undefined> {
   if (facts.kind !== "invoice" || !facts.foreign || facts.foreign.rate || !facts.date) return;
   const { total, currency } = facts.foreign;
   if (total === 0) return;
   const movements = await tx.all<Paid>(
-    `SELECT txn.label, txn.amount FROM bank_transaction txn
+    `SELECT txn.label, txn.amount, value_date AS day FROM bank_transaction txn
      WHERE value_date BETWEEN $1::date - 10 AND $1::date + 45 AND strpos(upper(txn.label), $2) > 0
      ORDER BY abs(value_date - $1::date), txn.id`,
     [facts.date, currency],
   );
-  const paid = movements.find(({ label }) => names(label, total, currency));
-  return paid && abs(toCents(paid.amount));
+  const told = movements.filter(({ label }) => names(label, total, currency));
+  const [nearest] = told;
+  if (!nearest) return;
+  const [paid = nearest] = told
+    .filter(({ day }) => Math.abs(daysBetween(nearest.day, day)) <= feeFollows)
+    .toSorted((one, other) => Math.abs(other.amount) - Math.abs(one.amount));
+  return abs(toCents(paid.amount));
 }
 
 /**
