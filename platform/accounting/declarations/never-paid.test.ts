@@ -79,16 +79,16 @@ type Double = readonly [
  * platform within a till's closing, which is paid in part.
  */
 const doubles: readonly Double[] = [
-  ["a receipt, and its invoice", "03", [paid(-600, receipt("Merle", 600))], [bill("Merle", 600)]],
+  ["a receipt, and its invoice", "04", [paid(-600, receipt("Merle", 600))], [bill("Merle", 600)]],
   [
     "the same under two names",
-    "03",
+    "04",
     [paid(-612, receipt("Chez Paul", 612))],
     [bill("Paul Distribution", 612)],
   ],
   [
     "an invoice under two names",
-    "03",
+    "04",
     [paid(-720, bill("Au bon clou", 720))],
     [bill("Roux SAS", 720)],
   ],
@@ -100,19 +100,19 @@ const doubles: readonly Double[] = [
   ],
   [
     "a van that the bank told, and its invoice",
-    "03",
+    "04",
     [told(6000, "vente_immobilisation")],
     [sale("Garage Leroy", 6000, { accounting_category: "vente_immobilisation" })],
   ],
   [
     "a deposit's bill that was read as two kinds",
-    "03",
+    "04",
     [paid(-1200, invoice("ACOMPTE_FOURNISSEUR")("Menuisier", 1200))],
     [bill("Menuisier", 1200)],
   ],
   [
     "a sale under two names",
-    "03",
+    "04",
     [paid(840, sale("Librairie du Port", 840))],
     [sale("SARL Le Livre", 840)],
   ],
@@ -142,7 +142,7 @@ const doubles: readonly Double[] = [
   ],
   [
     "a pro forma, and the invoice",
-    "03",
+    "04",
     [paid(-756, bill("Couvreur", 756))],
     [bill("Couvreur", 756, { numero_facture: "PF-1", ...on("03-05") })],
   ],
@@ -442,6 +442,11 @@ const shop: readonly SettledPiece[] = [
 
 test.each<[string, readonly SettledPiece[], readonly string[]]>([
   ["a web shop that closes every 7 days", closings(7, 3), []],
+  [
+    "one whose payouts, each a month later, were told for the month that they came in",
+    closings(30, -20).map((one, n) => (n === 2 ? { ...one, paid: undefined } : one)),
+    [],
+  ],
   ["every 10 days", closings(10, 3), []],
   ["every 14 days", closings(14, 14), []],
   [
@@ -460,6 +465,34 @@ test.each<[string, readonly SettledPiece[], readonly string[]]>([
       due: 30,
       total: 240,
       paid: 5 + ((n * 37) % 31),
+    })),
+    [],
+  ],
+  [
+    "two customers who buy the same machine, of whom the second one pays first",
+    [
+      { nature: "FACTURE_CLIENT", party: "Menuisier", day: 60, due: 45, total: 1200, paid: 50 },
+      { nature: "FACTURE_CLIENT", party: "Serrurier", day: 65, due: 45, total: 1200, paid: 10 },
+    ],
+    [],
+  ],
+  [
+    "a customer who keeps a credit note for the next order",
+    [
+      { nature: "FACTURE_CLIENT", party: "Mairie", day: 20, total: 900, paid: 10 },
+      { nature: "AVOIR_CLIENT", party: "Mairie", day: 40, total: 90 },
+      { nature: "FACTURE_CLIENT", party: "Librairie", day: 200, total: 800, paid: 10 },
+    ],
+    [],
+  ],
+  [
+    "company cards that are debited in the month after their statement",
+    pieces(60, (n) => ({
+      nature: "FRAIS",
+      party: `Quincaillerie ${n % 9}`,
+      day: n * 6,
+      total: 40 + ((n * 53) % 97),
+      paid: 38 + (n % 8),
     })),
     [],
   ],
@@ -485,6 +518,24 @@ test.each<[string, readonly SettledPiece[], readonly string[]]>([
   expect(months).toEqual(named);
 });
 
+test("a bank whose statements are late says nothing, though those of the savings are there", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await writeSettled(
+    desk,
+    closings(7, 3).map((one, n) => (n < 40 ? one : { ...one, paid: undefined })),
+  );
+  await desk.books.prepare("INSERT INTO bank_account (id, label) VALUES ('savings', 'Livret')");
+  await desk.books.prepare(
+    `INSERT INTO bank_transaction (id, bank_account_id, value_date, label, amount)
+     SELECT 'interest_' || month, 'savings', make_date($1, month, 28), 'Intérêts', 4
+     FROM generate_series(1, 12) AS month`,
+    [Number(desk.year)],
+  );
+  const returns = await returnsOf(desk);
+  expect(returns.filter(([month, found]) => month !== "year" && found.length > 0)).toEqual([]);
+});
+
 test("a month's return says it once before it is filed, and the year's again", async () => {
   const desk = await openToldYear([told(-600, "loyer")], [bill("Merle", 600)]);
   onTestFinished(() => desk.books.close());
@@ -502,8 +553,8 @@ test("a month's return says it once before it is filed, and the year's again", a
     const { to_check } = await desk.done("fiscal_action", "PREPARE", params, "LLM");
     return (to_check as string[]).find((remark) => remark.startsWith("Aucun paiement"));
   };
-  expect(await remarkOf("TVA", "03", "CA3")).toMatch(/600.€ d’achats \(Merle N° 600\).*TVA/);
-  expect(await remarkOf("TVA", "04", "CA3")).toBeUndefined();
+  expect(await remarkOf("TVA", "04", "CA3")).toMatch(/600.€ d’achats \(Merle N° 600\).*TVA/);
+  expect(await remarkOf("TVA", "05", "CA3")).toBeUndefined();
   expect(await remarkOf("EXERCICE", "12", "LIASSE_RSI")).toMatch(/600.€ d’achats.*résultat/);
 
   const [doc_id] = desk.papers.keys();

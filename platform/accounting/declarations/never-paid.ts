@@ -31,6 +31,16 @@ const open = `
   WHERE ($3 OR bears_vat OR is_fees)
     AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`;
 
+/**
+ * The last day that all accounts in use have told. Savings tell next to nothing, and a former bank nothing any more.
+ */
+const lastTold = `
+  SELECT min(last) FROM (
+    SELECT max(value_date) AS last, count(*) AS own, sum(count(*)) OVER () AS movements FROM bank_transaction
+    WHERE value_date BETWEEN (SELECT max(value_date) - 90 FROM bank_transaction WHERE value_date <= until) AND until
+    GROUP BY bank_account_id) AS account
+  WHERE own >= movements / 5`;
+
 /** Days within which four of five pieces of a party, bought and sold apart, got their first payment. */
 const usual = `
   SELECT known.party_id, known.is_sale, day,
@@ -47,11 +57,22 @@ const usual = `
   GROUP BY known.party_id, known.is_sale, day`;
 
 /**
+ * A payout that was told for a later closing: it came before that one's last day was over, and this one had to wait
+ * for it. Platforms keep up to a fifth.
+ */
+const isPaidByLater = `
+  (SELECT sum(item.amount) FROM document later
+   JOIN reconciliation_item item ON doc_id = later.id JOIN reconciliation_group recon ON recon.id = group_id
+   JOIN bank_transaction txn ON txn.id = txn_id
+   WHERE later.third_party_id = party_id AND later.nature = open.nature AND later.doc_date > open.doc_date
+     AND value_date <= least(later.doc_date, day)) >= open.amount * 0.8`;
+
+/**
  * Money of the same sum moved around its day, and was told for something else: not for another month of the same
- * subscription, nor for one of many sales at one price.
+ * subscription, nor for one of many sales at one price. Who needn't pay yet isn't behind it.
  */
 const isPaidElsewhere = `
-  amount >= 100 AND EXISTS (
+  amount >= 100 AND (nature = 'FRAIS' OR late > 0) AND EXISTS (
     SELECT FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
     WHERE txn.amount = open.amount * sign
       AND value_date BETWEEN doc_date - 15 AND least(doc_date + 45, day)
@@ -71,7 +92,7 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
   tx.all<NeverPaid>(
     `WITH bank AS MATERIALIZED (
        -- Until its next statement comes, the bank says nothing of anybody's payment.
-       SELECT which, until, (SELECT max(value_date) FROM bank_transaction WHERE value_date <= until) AS day
+       SELECT which, until, (${lastTold}) AS day
        FROM period CROSS JOIN LATERAL (VALUES
          ('now', CASE WHEN $2 THEN 'infinity' ELSE end_date END),
          ('before', CASE WHEN $2 THEN '-infinity' ELSE start_date - 1 END)) AS looked (which, until)
@@ -85,12 +106,14 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
        CROSS JOIN LATERAL (
          SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited
        WHERE CASE
-           WHEN is_till THEN age > usual + 20
-           -- Cards may be debited a month later.
-           WHEN nature = 'FRAIS' THEN age > 35
+           WHEN is_till THEN age > usual + 20 AND (${isPaidByLater}) IS NOT TRUE
+           -- Cards may be debited in the month after that of their statement.
+           WHEN nature = 'FRAIS' THEN age > 50
            WHEN nature = 'BULLETIN_PAIE' THEN age > 25
            WHEN nature = 'AVIS_FISCAL' THEN late > 15
            WHEN is_fees THEN age > 40
+           -- A customer may keep his for the next order.
+           WHEN nature = 'AVOIR_CLIENT' THEN age > 60 AND last_paid > doc_date
            WHEN nature LIKE 'AVOIR_%' THEN age > 60
            ELSE late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30 END
          OR NOT is_till AND ${isPaidElsewhere}
