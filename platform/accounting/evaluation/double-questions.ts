@@ -243,7 +243,8 @@ export function sameSalesQuestion(
   if (!found) return [];
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
   const same = { value: "same", label: `Ce sont les mêmes ventes${takenBack}` };
-  const { pieces, payouts } = found;
+  const apart = { value: "keep", label: "Ce sont d’autres ventes" };
+  const { pieces, payouts, isOnlySum } = found;
   const about = pieces.map(({ id }) => id);
   if (payouts.length > 0) {
     const paid = { value: "paid", label: "Oui" };
@@ -261,11 +262,12 @@ export function sameSalesQuestion(
   return [
     raise(
       "payment_counted",
-      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} semblent déjà comptées par ${by}. Qu’en est-il\u00a0?`,
+      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`,
       {
         about,
         details: { context: { listed_document_ids: about } },
-        ...choices(same, { value: "keep", label: "Ce sont d’autres ventes" }),
+        // Other sales may come to it by chance, and would count no more.
+        ...choices(...(isOnlySum ? [apart, same] : [same, apart])),
       },
     ),
   ];

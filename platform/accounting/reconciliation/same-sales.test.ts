@@ -60,6 +60,34 @@ const ofPlatform: Bring = async (desk) => [
 const ofDays: Bring = async (desk) => [
   await sale(desk, "03-31", "Clients de passage", untaxed(630), { numero_facture: "Relevé 03" }),
 ];
+/** A till that is tied to a platform prints its orders too. */
+const withOrders: Bring = (desk) =>
+  Promise.all(
+    ["03", "04", "05"].map((day) =>
+      sale(desk, `03-${day}`, "Clients de passage", taxed(100), {
+        numero_facture: `Z ${day}`,
+        settlement_channel: "company_cash_530",
+        paid_by_card: 60.5,
+        paid_in_cash: 20,
+      }),
+    ),
+  );
+const ofOrders: Bring = async (desk) => [
+  await sale(desk, "03-09", "Clients de passage", taxed(98.75), { numero_facture: "Relevé S10" }),
+];
+const market: Bring = async (desk) => [await closing(desk, "03-08", 300, 300)];
+const kiosk = (desk: Bookkeeping, day: string, gross: number, description: string) =>
+  sale(desk, day, "Clients de passage", taxed(gross / 1.2), {
+    numero_facture: `K ${day} ${gross}`,
+    description,
+  });
+const ofKiosk: Bring = async (desk) => [
+  await kiosk(desk, "03-15", 366, "Kiosquo, relevé de versement"),
+  await kiosk(desk, "03-31", 510, "Kiosquo, relevé de versement"),
+];
+const reportOfKiosk: Bring = async (desk) => [
+  await kiosk(desk, "03-31", 876, "Kiosquo, rapport mensuel des ventes"),
+];
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
   await closing(desk, "03-31", 1000, 400),
@@ -137,6 +165,10 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["vouchers beside the cards", 400, [vouchers, ofCardsAlone]],
   ["a closing that doesn't tell its cash", 400, [untoldCash, ofCards]],
   ["daily closings beside a platform's week", 180, [everyDay, ofPlatform, ofDays]],
+  ["a platform's week, whose orders the till tells", 60, [withOrders, ofOrders]],
+  ["the same before the till's closings", 60, [ofOrders, withOrders]],
+  ["a marketplace's month beside its payouts", 196, [market, ofKiosk, reportOfKiosk]],
+  ["the month first", 196, [reportOfKiosk, market, ofKiosk]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

@@ -3,32 +3,29 @@ import type { TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { namedBy, services } from "../records/bank-texts";
-import { groupBy } from "../records/group";
-import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
+import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
+import { type CountingPiece, type Statement, type ToldSales, toldSales } from "./told-sales";
 
-/** What counts sales already that a card service's statement tells once more. */
-export interface SameSales {
-  readonly pieces: readonly { readonly id: string; readonly name: string }[];
+/** What counts sales already that the statement of a card service or a platform tells once more. */
+export interface SameSales extends Pick<ToldSales, "isOnlySum"> {
+  readonly pieces: readonly {
+    readonly id: string;
+    readonly name: string;
+    /** What the statement's sales are of it, where that is known. */
+    readonly part?: Cents;
+  }[];
   /** Payouts that were told to these, and may pay the statement. */
   readonly payouts: readonly MisplacedPayout[];
 }
 
-interface Counting {
-  readonly id: string;
-  readonly name: string;
+interface Counting extends CountingPiece, Omit<Statement, "sold" | "is_told_apart" | "says"> {
+  readonly own_says: string;
   readonly party: string;
-  readonly is_closing: boolean;
   readonly amount: number;
-  /** As its paper says, else what it doesn't tell as paid otherwise. */
-  readonly by_card: number;
-  /** A till's daily closings do, a platform's weeks beside them don't. */
-  readonly tells_cards: boolean;
   readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
   readonly is_settled: boolean;
-  /** The statement is that of a card reader, as shops have one. */
-  readonly is_of_reader: boolean;
 }
 
 const serviceWords = services.source.replaceAll("\\b", "\\y");
@@ -40,7 +37,12 @@ const serviceWords = services.source.replaceAll("\\b", "\\y");
 const isStatement = (piece: string) =>
   `(${piece}.nature = 'FACTURE_CLIENT' AND NOT ${piece}.metadata ? 'sequence'
     AND closing_says(${piece}) !~ '\\y(z\\d*|caisse)\\y'
-    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?)\\y|${serviceWords}')`;
+    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?|rapports?|r[eé]cap(itulatif)?s?)\\y|${serviceWords}')`;
+
+/** In SQL: whether a piece asks already, or was asked, if this one lists it and others. */
+const asksForList = (piece: string, list: string) =>
+  `strpos(concat(${piece}.metadata #> '{answers,list_booked}', jsonb_path_query_array(
+    ${piece}.blocking_reasons, '$[*] ? (@.code == "list_booked")')), ${list}.id) > 0`;
 
 /** In SQL: the month that a statement tells of; some bear the day on which they were written. */
 const monthOf = (statement: string) => `date_trunc('month', ${statement}.doc_date - 3)::date`;
@@ -51,9 +53,6 @@ const isAround = (sale: string, statement: string) => `${sale}.id <> ${statement
   AND ${sale}.doc_date >= ${monthOf(statement)} - 45
   AND ${sale}.doc_date < ${monthOf(statement)} + interval '1 month'`;
 
-/** Few enough to try all of their sums. */
-const mostParts = 12;
-
 /**
  * The sales on a card service's statement stand in a till's closings or on invoices as well, unless it alone tells of
  * them. Their sums say so, or its payouts, where these were told to other pieces.
@@ -63,15 +62,20 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
   // What a deposit was too high goes back: those are no sales.
   if (!facts.total || facts.total < 0) return undefined;
+  const others = toldApart(piece, "payment_counted");
   const around = await tx.all<Counting>(
     `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
-       is_of_till(party.name) AS is_closing, sale.amount, paid_by,
-       coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
-         - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
-       means->>'card' IS NOT NULL AS tells_cards,
+       is_closing, sale.amount, paid_by, by_card, means->>'card' IS NOT NULL AS tells_cards,
+       CASE WHEN means->>'card' IS NOT NULL THEN otherwise - by_card ELSE 0 END AS by_others,
+       CASE WHEN is_closing THEN closing_says(sale) ELSE '' END AS says,
+       sale.doc_date >= ${monthOf("mine")} AS is_of_month, mine.doc_date - sale.doc_date AS days,
+       -- Of two statements one asks.
+       NOT is_closing OR NOT ${isStatement("sale")} OR stands_before(sale, mine) AS may_be_one,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
-       closing_says(mine) ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader
+       own_says, own_says ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader,
+       own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb)\\y' AS is_of_cards
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
+     CROSS JOIN LATERAL (SELECT closing_says(mine) AS own_says) AS told
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
      JOIN third_party party ON party.id = sale.third_party_id
@@ -81,54 +85,44 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
+     CROSS JOIN LATERAL (
+       SELECT is_of_till(party.name) AS is_closing, sale.amount - coalesce(in_cash, 0)
+         - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0) AS otherwise) AS left_over
+     CROSS JOIN LATERAL (SELECT coalesce((means->>'card')::numeric, otherwise) AS by_card) AS cards
      WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
-       AND (NOT is_of_till(party.name) OR sale.doc_date >= ${monthOf("mine")})
-       -- Of two statements one asks.
-       AND (NOT is_of_till(party.name) OR NOT ${isStatement("sale")} OR stands_before(sale, mine))
+       AND NOT ${asksForList("sale", "mine")}
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
-    [piece.id, toldApart(piece, "payment_counted")],
+    [piece.id, others],
   );
-  const pieces = sameSum(facts.total, around) ?? ofReader(facts.total, around);
-  if (pieces) return { pieces, payouts: [] };
+  const [statement] = around;
+  const settled = new Set(around.filter((one) => one.is_settled).map(({ id }) => id));
+  const found =
+    statement &&
+    toldSales(
+      {
+        ...statement,
+        says: statement.own_says,
+        sold: facts.total,
+        is_told_apart: others.length > 0,
+      },
+      // What a customer paid by a transfer of his own is no sale by card.
+      around.filter(
+        ({ is_closing, paid_by, party }) =>
+          is_closing || !paid_by?.some((label) => namedBy(label, { thirdParty: party })),
+      ),
+    );
+  if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
+    const pieces = found.parts.map(({ piece: { id, name }, amount }) => ({
+      id,
+      name,
+      part: amount,
+    }));
+    return { pieces, isOnlySum: found.isOnlySum, payouts: [] };
+  }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
   const told = new Map(payouts.map(({ closing, toldAs }) => [closing, toldAs]));
-  return { pieces: [...told].map(([id, name]) => ({ id, name })), payouts };
-}
-
-/** Whose sum this is: those of closings, and of invoices that no customer paid by a transfer of his own. */
-function sameSum(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing).map((one) => [one]);
-  const invoices = around.flatMap((one) =>
-    one.is_closing || one.paid_by?.some((label) => namedBy(label, { thirdParty: one.party }))
-      ? []
-      : [[one]],
-  );
-  const byPaper = [...groupBy(closings.flat(), (one) => one.tells_cards).values()];
-  const ofTill = closings.length > mostParts / 2 ? byPaper : closings;
-  const parts = [...ofTill, ...invoices].slice(0, mostParts);
-  // One that tells this very sum is likelier than several that come to it.
-  const found = parts.find((part) => byCard(part) === sold) ?? partsOf(sold, parts)?.flat();
-  return found?.every((one) => one.is_settled) ? undefined : found;
-}
-
-type Part = readonly Counting[];
-
-const byCard = (part: Part) => total(part.map(({ by_card }) => by_card));
-
-/** The first ones that add up to this. */
-function partsOf(sum: Cents, [first, ...others]: readonly Part[]): readonly Part[] | undefined {
-  if (sum === 0) return [];
-  if (!first || sum < 0) return undefined;
-  const amount = byCard(first);
-  const rest = amount > 0 ? partsOf(subtract(sum, amount), others) : undefined;
-  return rest ? [first, ...rest] : partsOf(sum, others);
-}
-
-/** Who has a till types into it what he takes with his reader. */
-function ofReader(sold: Cents, around: readonly Counting[]): readonly Counting[] | undefined {
-  const closings = around.filter((one) => one.is_closing && one.is_of_reader);
-  return total(closings.map(({ amount }) => amount)) >= sold ? closings : undefined;
+  return { pieces: [...told].map(([id, name]) => ({ id, name })), isOnlySum: false, payouts };
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
@@ -144,7 +138,11 @@ export async function passPayoutsOn(tx: Transaction, statement: string, to: Same
      WHERE id = ANY ($1) AND left_to_pay > 0 ORDER BY doc_date, id`,
     [to.pieces.map(({ id }) => id)],
   );
-  const open = owed.map(({ id, left }) => ({ id, left: toCents(left) }));
+  const parts = new Map(to.pieces.map(({ id, part }) => [id, part]));
+  const open = owed.map(({ id, left }) => {
+    const all = toCents(left);
+    return { id, left: Math.min(all, parts.get(id) ?? all) as Cents };
+  });
   for (const { id, group_id, amount } of payments) {
     let rest = toCents(amount);
     for (const piece of open) {

@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import { toCents } from "../records/money";
+import { type CountingPiece, toldSales } from "./told-sales";
+
+type Sold = readonly [name: string, days: number, amount: number, more?: Partial<CountingPiece>];
+
+const piece = ([name, days, amount, more]: Sold): CountingPiece => ({
+  id: name,
+  name,
+  says: "",
+  is_closing: false,
+  is_of_month: true,
+  days,
+  amount,
+  by_card: amount,
+  tells_cards: false,
+  by_others: 0,
+  may_be_one: true,
+  ...more,
+});
+
+const orders = [48, 33, 64, 29, 56, 45, 72, 38, 24].map(
+  (amount, place): Sold => [`W-${48 - place}`, place * 3, amount],
+);
+const closing = (says: string) => ({ is_closing: true, says });
+/** By card, and through a platform that the till is tied to. */
+const till = (card: number, by_others: number) => ({
+  ...closing("clôture de caisse"),
+  tells_cards: true,
+  by_card: card,
+  by_others,
+});
+
+test.each<
+  [string, string, number, readonly Sold[], readonly string[] | undefined, isOnlySum?: boolean]
+>([
+  ["orders in whole euros, which come to any sum", "relevé kiosquo", 198, orders, undefined],
+  ["all orders up to its day", "relevé", 409, orders, orders.map(([name]) => name), true],
+  [
+    "two orders, to the cent",
+    "relevé",
+    91.4,
+    [
+      ["W-2", 2, 52.5],
+      ["W-1", 5, 38.9],
+      ["W-0", 9, 61.2],
+    ],
+    ["W-2", "W-1"],
+    true,
+  ],
+  [
+    "statements of its name, beside a market",
+    "kiosquo, rapport mensuel",
+    877.8,
+    [
+      ["K-2", 0, 512.3, closing("kiosquo, relevé de versement")],
+      ["M", 13, 455, closing("recette du marché")],
+      ["K-1", 16, 365.5, closing("kiosquo, relevé de versement")],
+    ],
+    ["K-2", "K-1"],
+    false,
+  ],
+  [
+    "what a till's closings leave untold, also written two days later",
+    "relevé kiosquo",
+    289.9,
+    [
+      ["Z 12", 1, 659.6, till(598.2, 61.4)],
+      ["Z 09", 4, 825.6, till(701.5, 124.1)],
+      ["Z 08", 5, 725.2, till(630.1, 95.1)],
+      ["Z 07", 6, 659.6, till(588.9, 70.7)],
+      ["Z 06", 7, 540.2, till(540.2, 0)],
+    ],
+    ["Z 09", "Z 08", "Z 07"],
+    true,
+  ],
+])("a statement's sales may be counted by %s", (_, says, sold, around, names, isOnlySum) => {
+  const statement = {
+    sold: toCents(sold),
+    says,
+    is_of_cards: false,
+    is_of_reader: false,
+    is_told_apart: false,
+  };
+  const found = toldSales(statement, around.map(piece));
+  expect(found?.parts.map((one) => one.piece.name)).toEqual(names);
+  expect(found?.isOnlySum).toBe(isOnlySum);
+  // After a no, only what a name says too is asked about.
+  const again = toldSales({ ...statement, is_told_apart: true }, around.map(piece));
+  expect(again !== undefined).toBe(isOnlySum === false);
+});

@@ -1,0 +1,120 @@
+import { isNamedBy } from "../records/bank-texts";
+import { groupBy } from "../records/group";
+import { add, type Cents, subtract, toCents } from "../records/money";
+
+/** What may count the sales of a statement already: a till's closing, a platform's own statement or an invoice. */
+export interface CountingPiece {
+  readonly id: string;
+  readonly name: string;
+  /** What a closing tells of whose sales it counts. */
+  readonly says: string;
+  readonly is_closing: boolean;
+  /** Of the month that the statement tells of. */
+  readonly is_of_month: boolean;
+  /** From its day to that of the statement. */
+  readonly days: number;
+  readonly amount: number;
+  /** As its paper says, else what it doesn't tell as paid otherwise. */
+  readonly by_card: number;
+  /** A till's daily closings do, a platform's weeks beside them don't. */
+  readonly tells_cards: boolean;
+  /** What a till that tells its cards leaves untold: orders of a platform that it is tied to. */
+  readonly by_others: number;
+  /** It is no statement, or the one of two that the other is compared with. */
+  readonly may_be_one: boolean;
+}
+
+export interface Statement {
+  readonly sold: Cents;
+  readonly says: string;
+  /** Of payments by card: customers with an invoice have them too, those of a platform hardly. */
+  readonly is_of_cards: boolean;
+  /** As shops have a reader for them. */
+  readonly is_of_reader: boolean;
+  /** Somebody said of other pieces that they don't count its sales. */
+  readonly is_told_apart: boolean;
+}
+
+/** What the sales of a statement are of a piece that counts them. */
+export interface SalePart {
+  readonly piece: CountingPiece;
+  readonly amount: Cents;
+}
+
+export interface ToldSales {
+  readonly parts: readonly SalePart[];
+  /** Only their sum says so, and they were picked out for it. */
+  readonly isOnlySum: boolean;
+}
+
+type Parts = readonly SalePart[];
+
+/** Few enough to try all of their sums. */
+const mostParts = 12;
+
+/** The pieces that likely count what a statement tells once more. */
+export function toldSales(
+  { sold, says, is_of_cards, is_of_reader, is_told_apart }: Statement,
+  around: readonly CountingPiece[],
+): ToldSales | undefined {
+  const closings = around.filter((one) => one.is_closing && one.is_of_month).map(byCard);
+  const invoices = around.filter((one) => !one.is_closing).map(byCard);
+  const papers = [...groupBy(closings, ({ piece }) => piece.tells_cards).values()];
+  const likely: readonly Parts[] = [
+    // One that tells this very sum is likelier than several that come to it.
+    ...[...closings, ...(is_of_cards ? invoices : [])]
+      .filter(({ piece }) => piece.may_be_one)
+      .map((part) => [part]),
+    closings.filter(({ piece }) => isNamedBy(says, piece.says)),
+    ...papers.filter(([one]) => is_of_reader || one?.piece.tells_cards),
+  ];
+  const found = likely.find((parts) => sumOf(parts) === sold);
+  if (found) return { parts: found, isOnlySum: false };
+
+  const ofTill = closings.length > mostParts / 2 ? papers : closings.map((part) => [part]);
+  const all = [...ofTill, ...invoices.map((part) => [part])];
+  const picked = is_told_apart
+    ? undefined
+    : (inRow(sold, around.filter(({ by_others }) => by_others > 0).map(byOthers), 7) ??
+      inRow(sold, invoices) ??
+      partsOf(sold, all.slice(0, is_of_cards ? mostParts : fewFor(sold, all.flat())))?.flat());
+  if (picked) return { parts: picked, isOnlySum: true };
+
+  // Who has a till types into it what he takes with his reader.
+  const typed = closings.map(({ piece }) => ({ piece, amount: toCents(piece.amount) }));
+  return is_of_reader && sumOf(typed) >= sold ? { parts: typed, isOnlySum: false } : undefined;
+}
+
+const byCard = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_card) });
+const byOthers = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_others) });
+
+const sumOf = (parts: Parts) => add(...parts.map(({ amount }) => amount));
+
+/** All of some days in a row, up to that of the statement, which may be written some days after its last sale. */
+function inRow(sold: Cents, parts: Parts, late = 0): Parts | undefined {
+  const before = parts
+    .filter(({ piece }) => piece.days >= 0)
+    .toSorted((one, other) => one.piece.days - other.piece.days);
+  return before
+    .filter(({ piece }, place) => place === 0 || piece.days <= late)
+    .flatMap((_, from) => before.map((_, to) => before.slice(from, to + 1)))
+    .find((run) => sumOf(run) === sold);
+}
+
+/** The first ones that add up to this. */
+function partsOf(sum: Cents, [first, ...others]: readonly Parts[]): readonly Parts[] | undefined {
+  if (sum === 0) return [];
+  if (!first || sum < 0) return undefined;
+  const amount = sumOf(first);
+  const rest = amount > 0 ? partsOf(subtract(sum, amount), others) : undefined;
+  return rest ? [first, ...rest] : partsOf(sum, others);
+}
+
+/** Of how many pieces hardly any sum is this one by chance: prices in whole euros soon come to all. */
+function fewFor(sold: Cents, parts: Parts): number {
+  const step = [sold, ...parts.map(({ amount }) => amount)].reduce<number>(commonStep, 100);
+  return Math.min(mostParts, Math.max(1, Math.floor(Math.log2(sold / step / 20))));
+}
+
+const commonStep = (one: number, other: number): number =>
+  other === 0 ? one : commonStep(other, one % other);
