@@ -37,6 +37,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   unfinishedClosingsSql: ["2026-10-02"],
   usualCategorySql: ["btx_1"],
   payerSql: ["btx_1"],
+  netClosingSql: ["btx_1"],
   taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],

@@ -4,7 +4,15 @@ import { mayBeTwin } from "../records/pieces";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
-import type { Known, Manager, Movement, OpenMovement, TaxDebt, UsualCategory } from "./known";
+import type {
+  Known,
+  Manager,
+  Movement,
+  NetClosing,
+  OpenMovement,
+  TaxDebt,
+  UsualCategory,
+} from "./known";
 import { payablePieces } from "./payable-pieces";
 import { OPEN_PIECES_SQL, paidPiecesSql } from "./payable-pieces-sql";
 
@@ -61,6 +69,19 @@ export const taxDebtsSql = ({
 export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
   CROSS JOIN payer_known(label, value_date) payer WHERE txn.id = '${txnId}'`;
 
+/** Tills, web shops and platforms add up what they sold less what they gave back. */
+export const netClosingSql = (txnId: string) => sql<NetClosing>`SELECT closing.id,
+    coalesce(closing.metadata->>'invoice_number', party.name) AS name, EXISTS (
+      SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+      JOIN bank_transaction paid ON paid.id = txn_id
+      WHERE doc_id = closing.id AND paid.bank_account_id = txn.bank_account_id AND paid.amount > 0) AS is_own
+  FROM bank_transaction txn
+  JOIN document closing ON closing.nature = 'FACTURE_CLIENT' AND counts(closing)
+    AND closing.amount > -txn.amount AND closing.doc_date BETWEEN value_date
+      AND date_trunc('month', value_date) + interval '1 month - 1 day'
+  JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
+  WHERE txn.id = '${txnId}' AND txn.amount < 0 ORDER BY is_own DESC, closing.doc_date, closing.id LIMIT 1`;
+
 /** A sole trader who doesn't say who manages is his company. */
 export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
     known.legal_form IN (${formsWithEmployedManager.map((form) => `'${form}'`).join()}) IS TRUE AS is_employed
@@ -101,6 +122,7 @@ export function statementsFor(movement: Movement) {
     capital: UNPAID_CAPITAL_SQL,
     payers: payerSql(movement.id),
     taxes: taxDebtsSql(movement),
+    closings: netClosingSql(movement.id),
     companies: companySql(day),
   };
 }
@@ -126,6 +148,7 @@ export function knownFrom(
     taxes,
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: facts.payers[0] ?? unknownPayer,
+    netClosing: facts.closings[0],
     company: company?.name ?? "",
     microYear: company?.micro_year ?? null,
     hasTill: company?.has_till ?? false,

@@ -70,6 +70,14 @@ export interface TaxDebt {
   readonly is_all: boolean;
 }
 
+/** The closing that counts the sales of a day on which a customer got money back, less that. */
+export interface NetClosing {
+  readonly id: string;
+  readonly name: string;
+  /** Of its sales some were paid into the very account that the money left. */
+  readonly is_own: boolean;
+}
+
 export interface Manager {
   readonly name: string;
   /** Gets payslips, as staff do. */
@@ -88,6 +96,7 @@ export interface Known {
   readonly unpaidCapital: number;
   readonly payer: Payer;
   readonly taxes: readonly TaxDebt[];
+  readonly netClosing: NetClosing | undefined;
   /** The own name. */
   readonly company: string;
   /** The last one of the micro regime, while contributions for it are paid. */
@@ -107,6 +116,7 @@ export const nothingKnown: Known = {
   unpaidCapital: 0,
   payer: unknownPayer,
   taxes: [],
+  netClosing: undefined,
   company: "",
   microYear: null,
   hasTill: false,

@@ -1,6 +1,8 @@
 import { plainWords } from "../records/names";
-import { distance, type PayablePiece } from "./known";
+import { inFewWords, joined } from "../records/texts";
+import { distance, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
+import { type Proposal, wholeLine } from "./proposal";
 
 /** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
 export const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainWords(text));
@@ -21,6 +23,23 @@ export const isRatherNext = (
   { movement, isPaidAgain }: Pick<LikelyPieces, "movement" | "isPaidAgain">,
 ) =>
   movement.amount > 0 && isPaidAgain(piece) && distance(piece.date, movement.operation_date) > SOON;
+
+/** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
+export function proposeNetClosing(
+  { netClosing: closing }: Known,
+  { movement, pieces }: LikelyPieces,
+): readonly Proposal[] {
+  const piece = pieces.find(({ id }) => id === closing?.id);
+  if (!closing || !piece || piece.paid === 0 || !saysGivenBack(movement.label)) return [];
+  return [
+    {
+      label: `Déjà déduit de «\u00a0${closing.name}\u00a0»`,
+      description: joined(piece.date && inFewWords(piece.date), "Remboursement d’un client"),
+      lines: wholeLine("PIECE", closing.id, movement),
+      isDoubtful: !closing.is_own,
+    },
+  ];
+}
 
 /** Pieces that are paid already, and that a movement may pay once more or give back. */
 export function paidPieces(likely: LikelyPieces) {

@@ -522,6 +522,20 @@ test("a cheque that bounced, or a card that was contested, is looked for among w
   expect(found("CB PAPETERIE")).toEqual([]);
 });
 
+test("what a wallet gave back is taken off in the report of its sales: a credit note would do so once more", () => {
+  const report = piece("report", { party: "Clients", open: 900, paid: 210, sign: 1 });
+  const note = piece("note", { nature: "AVOIR_CLIENT", party: "Julie Marchal", open: 35 });
+  const back = { ...movement, amount: -35, label: "Remboursement à Julie Marchal" };
+  const found = (pieces: readonly PayablePiece[], is_own = true) =>
+    suggestionsFor({ pieces, netClosing: { id: "report", name: "Ventes 10", is_own } }, back).map(
+      ({ lines, isDoubtful = false }) => [lines[0]?.choice, isDoubtful],
+    );
+  expect(found([report])).toEqual([["report", false]]);
+  expect(found([report], false)).toEqual([["report", true]]);
+  expect(found([{ ...report, paid: 0 }])).toEqual([]);
+  expect(found([report, note])[0]).toEqual(["note", false]);
+});
+
 test("who sold something before may buy something now", () => {
   const repair = (paid: number) => piece("repair", { party: "Garage Lenoir", open: 0, paid });
   const sold = { ...movement, amount: 4800, label: "VIR GARAGE LENOIR CAMIONNETTE" };

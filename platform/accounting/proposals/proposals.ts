@@ -4,7 +4,7 @@ import { inFewWords, joined } from "../records/texts";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
 import { proposePiece } from "./one-piece";
-import { paidPieces } from "./paid-pieces";
+import { paidPieces, proposeNetClosing } from "./paid-pieces";
 import { closingsOfDay, proposeClosings, proposePayouts } from "./payouts";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeSums } from "./several-pieces";
@@ -77,6 +77,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
     ...lessFee,
     ...paid.others.map(propose),
+    ...proposeNetClosing(known, likely),
     ...paid.takenBack.map(propose),
   ].slice(0, 3);
 }

@@ -25,7 +25,11 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
     const proposals = proposedFor({ ...known, pieces }, movement);
     for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
-      paid.set(line.choice, [...(paid.get(line.choice) ?? []), { label, amount: line.amount }]);
+      const piece = pieces.find(({ id }) => id === line.choice);
+      // What a customer got back is still to come.
+      const isRefund = proposals[0]?.lines.length === 1 && (piece?.sign ?? 0) * amount < 0;
+      const payment = { label, amount: isRefund ? -line.amount : line.amount };
+      paid.set(line.choice, [...(paid.get(line.choice) ?? []), payment]);
     }
     const likely = proposals.map((proposal) => asTold(proposal, pieces));
     movements.push({ txn_id: id, date, label, amount_eur: amount, likely });

@@ -108,6 +108,7 @@ export function MovementDialog(props: {
               group={group()}
               isUnexplained={isUnexplained()}
               payer={known.all()?.payer}
+              netClosing={known.all()?.netClosing}
               closings={closings()}
               paidBefore={suggestions()?.filter(isBelow) ?? []}
               onTake={take}

@@ -1,5 +1,9 @@
 import { Match, Show, Switch } from "solid-js";
-import type { Movement, PayablePiece } from "../../../platform/accounting/proposals/known";
+import type {
+  Movement,
+  NetClosing,
+  PayablePiece,
+} from "../../../platform/accounting/proposals/known";
 import { isNamedBy } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
@@ -38,6 +42,7 @@ export function MovementRemarks(props: {
   /** Nothing that is known explains the movement. */
   readonly isUnexplained: boolean;
   readonly payer: Payer | undefined;
+  readonly netClosing: NetClosing | undefined;
   readonly closings: readonly Suggestion[] | "above" | undefined;
   readonly paidBefore: readonly Suggestion[];
   readonly onTake: (suggestion: Suggestion) => void;
@@ -76,7 +81,8 @@ export function MovementRemarks(props: {
     isBlank() &&
     props.lines.some(({ kind }) => kind === "TXN_TO_TXN") &&
     kindOf(props.kinds, { kind: "TXN_TO_TXN" })?.choices?.length === 0;
-  const hint = () => (isBlank() && props.isUnexplained ? wayOn(movement) : undefined);
+  const hint = () =>
+    isBlank() && props.isUnexplained ? wayOn(movement, props.netClosing) : undefined;
   const asksOrigin = () =>
     isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
   const lastInvoices = database.rows(() =>

@@ -1,6 +1,7 @@
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import {
   type Movement,
+  type NetClosing,
   type PayablePiece,
   pieceName,
 } from "../../../platform/accounting/proposals/known";
@@ -44,7 +45,10 @@ export const saysMileage = (text: string) => /\b(km|kilometr\w*|ik)\b/.test(plai
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
 /** What to do about a movement that nothing in the books explains. */
-export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
+export function wayOn(
+  { label, amount }: Pick<Movement, "label" | "amount">,
+  netClosing?: NetClosing | undefined,
+) {
   if (saysOwnAccount(label)) {
     return "Vers un autre de vos comptes, ou de là\u00a0? Ajoutez aussi le relevé de celui-ci.";
   }
@@ -57,7 +61,9 @@ export function wayOn({ label, amount }: Pick<Movement, "label" | "amount">) {
     return "Une saisie sur votre compte\u00a0? Choisissez la dette qu’elle règle\u00a0: TVA, impôt, cotisations, amende...";
   }
   if (amount < 0 && saysGivenBack(label)) {
-    return "Un client remboursé\u00a0? Ajoutez son avoir, ou le ticket du remboursement, aux pièces.";
+    return netClosing
+      ? `Un client remboursé\u00a0? «\u00a0${netClosing.name}\u00a0» l’a sans doute déjà déduit\u00a0: choisissez cette pièce, une fois ses paiements rapprochés.`
+      : "Un client remboursé\u00a0? Si un récapitulatif compte cette vente, ajoutez-le aux pièces\u00a0: il déduit le remboursement. Sinon, ajoutez son avoir.";
   }
   if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
   // To a practice they pay back what its patients owe.
