@@ -583,7 +583,7 @@ test("payments are billed in any order, each in the month in which its VAT is du
         operation_date: `${year}-${day}`,
       };
       const [last] = await desk.books.rows<LastInvoices>(
-        lastInvoicesSql({ day: movement.operation_date, amount: movement.amount }),
+        lastInvoicesSql({ id: "", day: movement.operation_date, amount: movement.amount }),
       );
       if (!last) throw new Error("No answer");
       const proposed = invoiceFor(movement, 20, last);
@@ -610,6 +610,53 @@ test("payments are billed in any order, each in the month in which its VAT is du
       [`FA02-${year}-0002`, "02", lines],
       [`FA-${year}-0003`, "03", lines],
     ]);
+  } finally {
+    await desk.books.close();
+  }
+});
+
+test("a tenant's rent is billed at the rate of his last one, whatever its amount", async () => {
+  const desk = await openCompany("SCI", "IR");
+  try {
+    const receive = async (month: string, label: string, montant: number) => {
+      const date_operation = `${desk.year}-${month}-05`;
+      const document_id = await desk.bring("RELEVE_BANCAIRE", {
+        iban: "FR7630006000011234567890189",
+        operations: [
+          { type: "MOUVEMENT", date_operation, libelle: label, sens: "CREDIT", montant },
+        ],
+      });
+      const [{ id = "" } = {}] = await desk.books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [document_id],
+      );
+      const movement = { id, amount: montant, day: date_operation };
+      return {
+        id,
+        rate: (await desk.books.rows<LastInvoices>(lastInvoicesSql(movement)))[0]?.rent_rate,
+      };
+    };
+    const bill = async (
+      buyer_name: string,
+      unit_price: number,
+      vat_rate: number,
+      txn_id: string,
+    ) => {
+      const { id: doc_id } = await desk.done("invoice_action", "CREATE", {
+        buyer_name,
+        issue_date: `${desk.year}-11-05`,
+        accounting_category: "revenus_immeubles",
+        lines: [{ description: "Loyer", unit_price, vat_rate }],
+      });
+      const lignes = [{ type: "TXN", txn_id, amount: unit_price * (1 + vat_rate / 100) }];
+      await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    };
+    const [shop, flat] = ["VIR ATELIER MEUNIER LOYER", "VIR MME ROSA LOYER"];
+    await bill("Atelier Meunier", 425, 20, (await receive("10", `${shop} OCT`, 510)).id);
+    await bill("Mme Rosa", 1020, 0, (await receive("11", `${flat} NOV`, 1020)).id);
+    // Her rent of the same amount says nothing of his.
+    expect((await receive("12", `${shop} DEC`, 1020)).rate).toBe(20);
+    expect((await receive("09", `${flat} SEPT`, 510)).rate).toBe(0);
   } finally {
     await desk.books.close();
   }

@@ -41,7 +41,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
-  lastInvoicesSql: [{ day: "2026-10-02", amount: 800 }],
+  lastInvoicesSql: [{ id: "btx_1", day: "2026-10-02", amount: 800 }],
   heldStockSql: [{ day: "2026-12-31", without: "doc_1" }],
   managersSql: ["2026-10-02"],
   companySql: ["2026-10-02"],

@@ -32,7 +32,7 @@ import {
   knownValues,
   typeIn,
 } from "./held-values";
-import { typeLines } from "./typed-invoice";
+import { billTenant, typeLines } from "./typed-invoice";
 
 export type SaveResult =
   | {
@@ -157,7 +157,10 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     beginWith(config.fields, buildInitialValues(config.fields, initialValues)),
   );
   const known = createMemo(() => knownValues(held()));
-  const values = createMemo(() => heldValues(held()));
+  const values = createMemo(() => {
+    const now = heldValues(held());
+    return config.preview === "invoice" ? billTenant(now) : now;
+  });
   const type = (more: Fields) => setHeld((now) => typeIn(now, more));
   /** What a new record begins with is known better by now. */
   const learn = (begun: Fields) =>
@@ -259,12 +262,12 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     learn,
     /** Takes what is known of the record that a field names. */
     choose(by: string, row: Fields) {
-      // Also what empty cells of the lines stand for: a tenant's VAT.
+      // Also what the lines go by: a tenant's VAT.
       const keys = config.fields.flatMap(({ key, fields = [] }) => [
         key,
         ...fields.flatMap(({ usual }) => usual ?? []),
       ]);
-      const own = keys.filter((key) => key in row);
+      const own = [...keys, "rent_rate"].filter((key) => key in row);
       const columns = Object.fromEntries(own.map((key) => [key, row[key]]));
       setHeld((now) => chooseRecord(now, by, columns));
     },

@@ -4,6 +4,7 @@ import { missingMentions } from "../../../platform/accounting/records/invoice-me
 import { toCents } from "../../../platform/accounting/records/money";
 import { type Fields, listOf } from "../../foundation/values";
 import {
+  billTenant,
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
@@ -50,6 +51,21 @@ test("an invoice for a payment comes to it at another rate and says that it is p
     [180000, false],
     [240000, true],
   ]);
+});
+
+test("a rent that was received is billed at the rate of the tenant who is chosen, unless one is typed", () => {
+  const line = { quantity: 1, unit_price: 1020, vat_rate: 0, proposed_rate: 0, received: 1020 };
+  const rent = { accounting_category: "revenus_immeubles", lines: [line] };
+  const tenant = { ...rent, rent_rate: 20 };
+  expect(amounts(billTenant(tenant))).toEqual([850_00, 170_00, 1020_00]);
+  // Another name was typed since.
+  expect(amounts(billTenant({ ...billTenant(tenant), rent_rate: null }))).toEqual([
+    1020_00, 0, 1020_00,
+  ]);
+  const shown = billTenant(tenant);
+  const typed = listOf<object>(shown.lines).map((one) => ({ ...one, vat_rate: "10" }));
+  const { lines } = typeLines(shown, typed);
+  expect(amounts(billTenant({ ...tenant, lines }))).toEqual([927_27, 92_73, 1020_00]);
 });
 
 test.each([

@@ -7,7 +7,7 @@ import {
   chargesFrenchVat,
   isInUnion,
 } from "../../../platform/accounting/records/third-parties";
-import { type Fields, listOf } from "../../foundation/values";
+import { type Fields, listOf, sameList } from "../../foundation/values";
 import { parseTypedAmount } from "../../tables/amount";
 import { hasEntityFieldValue } from "./form-values";
 
@@ -18,12 +18,31 @@ const read = (value: unknown, usual: number) =>
 const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
   read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
 
+/** A payment is billed at the rate of the tenant's last rent once he is chosen, until a rate is typed. */
+export function billTenant(values: Fields): Fields {
+  const { lines, rent_rate, charges_vat, accounting_category } = values;
+  const isTenant = isRent(accounting_category) && hasEntityFieldValue(rent_rate);
+  const known = listOf<Fields>(lines);
+  const billed = known.map((line): Fields => {
+    const { received, proposed_rate } = line;
+    if (typeof proposed_rate !== "number" || charges_vat === false) return line;
+    const vat_rate = isTenant ? Number(rent_rate) : proposed_rate;
+    if (vat_rate === line.vat_rate) return line;
+    const isHeld = typeof received === "number";
+    const unit_price = isHeld ? priceWithin(toCents(received), vat_rate) : line.unit_price;
+    return { ...line, vat_rate, unit_price };
+  });
+  return sameList(known, billed) ? values : { ...values, lines: billed };
+}
+
 /** A line that bills a payment comes to it at each rate, until its price or quantity is typed. */
 function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: unknown) {
   const before = listOf<Fields>(lines);
-  return listOf<Fields>(typed).map((line, place): Fields => {
-    const { received, quantity, unit_price, vat_rate } = line;
+  return listOf<Fields>(typed).map((row, place): Fields => {
+    const { received, quantity, unit_price, vat_rate } = row;
     const former = before[place];
+    const isTyped = former && vat_rate !== former.vat_rate;
+    const line = isTyped ? { ...row, proposed_rate: null } : row;
     if (typeof received !== "number" || former?.received !== received) return line;
     if (quantity !== former.quantity || unit_price !== former.unit_price) {
       return { ...line, received: null };

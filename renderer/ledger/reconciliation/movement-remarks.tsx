@@ -87,10 +87,7 @@ export function MovementRemarks(props: {
     isBlank() && movement.amount > 0 && (props.isUnexplained || saysAdvance(movement.label));
   const lastInvoices = database.rows(() =>
     asksOrigin()
-      ? lastInvoicesSql({
-          day: movement.operation_date ?? todayIso(),
-          amount: movement.amount,
-        })
+      ? lastInvoicesSql({ ...movement, day: movement.operation_date ?? todayIso() })
       : undefined,
   );
   const unfinishedClosings = database.rows(() =>

@@ -59,23 +59,27 @@ export interface LastInvoices {
   readonly usual: string | null;
   /** In the series that the month of the payment has for itself. */
   readonly of_month: string | null;
-  /** Where the last invoice of this amount was a rent, the rate on it. */
+  /** Where this payer's last invoice was a rent, or else the last one of this amount, the rate on it. */
   readonly rent_rate?: number | null;
 }
 
 export function lastInvoicesSql({
+  id,
   day,
   amount,
-}: {
-  readonly day: string;
-  readonly amount: number;
-}) {
+}: Pick<Movement, "id" | "amount"> & { readonly day: string }) {
   const last = (prefix: string) =>
     `(SELECT max(day)::text FROM (${numbersGiven(`'${prefix}'`, `'${day.slice(0, 4)}'`)}) AS given)`;
   return sql<LastInvoices>`SELECT ${last(usualPrefix)} AS usual, ${last(monthlyPrefix(day))} AS of_month,
     (SELECT CASE WHEN metadata->>'accounting_category' = 'revenus_immeubles' THEN vat_rate::float8 END
      FROM document LEFT JOIN last_rent(third_party_id) ON true
-     WHERE nature = 'FACTURE_CLIENT' AND amount = ${amount} ORDER BY doc_date DESC LIMIT 1) AS rent_rate`;
+     CROSS JOIN LATERAL (SELECT document.id IN (
+       SELECT doc_id FROM bank_transaction own
+       JOIN bank_transaction txn ON payer_words(txn.label) = payer_words(own.label)
+       JOIN reconciliation_group settled ON txn_id = txn.id
+       JOIN reconciliation_item ON group_id = settled.id WHERE own.id = '${id}') AS is_his) AS payer
+     WHERE nature = 'FACTURE_CLIENT' AND (is_his OR amount = ${amount})
+     ORDER BY is_his DESC, doc_date DESC LIMIT 1) AS rent_rate`;
 }
 
 /** What remarks on a movement go by. */

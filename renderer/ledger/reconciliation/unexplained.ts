@@ -105,7 +105,7 @@ export function invoiceFor(
   last: LastInvoices,
 ): Fields {
   const isRent = saysRent(label) || typeof last.rent_rate === "number";
-  // Of a dwelling, unless the last one of this amount had some.
+  // Of a dwelling, unless the last one had some.
   const vat_rate = isRent && usual_rate > 0 ? (last.rent_rate ?? 0) : usual_rate;
   const unit_price = priceWithin(toCents(amount), vat_rate);
   const is_deposit = saysAdvance(label);
@@ -116,7 +116,9 @@ export function invoiceFor(
     is_paid: true,
     received: amount,
     ...(isRent && { accounting_category: "revenus_immeubles" }),
-    lines: [{ description, quantity: 1, unit_price, vat_rate, received: amount }],
+    lines: [
+      { description, quantity: 1, unit_price, vat_rate, proposed_rate: vat_rate, received: amount },
+    ],
   };
 }
 
