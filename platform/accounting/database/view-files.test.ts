@@ -198,6 +198,28 @@ describe("in the books that the tools keep", () => {
     const call: TestBooks["call"] = (tool, args, options) =>
       books.call(tool, tool === "init_fiscal_config" ? { ...args, ...closing } : args, options);
     await fillBooks(call, { company: companies[0], pieces: 14, today });
+    const context = { reason: "Essai" };
+    const rent = {
+      type_od: "autre",
+      date_piece: today,
+      libelle: "Loyer reçu",
+      justification: "Bail",
+      lignes: [
+        { compte: "512", debit: 650 },
+        { compte: "752", credit: 650 },
+      ],
+    };
+    const { id: document_id } = await books.done("od_manual_action", {
+      action: "CREATE",
+      params: rent,
+      context,
+    });
+    const code = "accounting_validation_pending";
+    await books.done("document_action", {
+      action: "RESOLVE_BLOCKING",
+      params: { document_id, code },
+      context,
+    });
     await readPeriods();
     const exercise = contextOf(periods.find(({ periodType }) => periodType === "EXERCICE"));
     const month = contextOf(periods.find(({ periodType }) => periodType === "TVA"));
@@ -220,6 +242,8 @@ describe("in the books that the tools keep", () => {
       );
     const earned = 0 - held(/^[67]/);
     expect(earned).not.toBe(0);
+    // With the rents of who lets.
+    const sold = 0 - held(/^(70|752)/);
     // What the bank tells counts before it is explained, as one movement still has to be.
     const [bank] = await books.rows<{ held: number }>(
       "SELECT sum(amount) AS held FROM bank_transaction",
@@ -236,12 +260,12 @@ describe("in the books that the tools keep", () => {
       figures("cash-runway", "opening_balance", everything),
     ]);
     expect(told).toMatchObject([
-      { ca: 0 - held(/^70/), charges: held(/^6/), resultat: earned, tresorerie },
-      { ventes: 0 - held(/^70/), achats_directs: held(/^60/), resultat: earned },
+      { ca: sold, charges: held(/^6/), resultat: earned, tresorerie },
+      { ventes: sold, achats_directs: held(/^60/), resultat: earned },
       { tresorerie, remuneration_versee: held(/^64[14]/), resultat: earned },
       { produits: 0 - held(/^7/), charges: held(/^6/), dette_is: 0 - held(/^444/) },
       { dette_fiscale: 0 - held(/^44/), dette_sociale: 0 - held(/^43/) },
-      { ca: 0 - held(/^70/), resultat: earned, tresorerie },
+      { ca: sold, resultat: earned, tresorerie },
       { opening_balance: tresorerie },
     ]);
   });

@@ -6,7 +6,7 @@ import type { FiscalSettingsRecord } from "../records/company";
 import { formatAmount, toCents, total } from "../records/money";
 import { loadCells } from "./cells";
 import type { Filing } from "./filing";
-import { ownersProfit, takings } from "./owners-income";
+import { ownersProfit, purchaseDeeds, takings } from "./owners-income";
 import { printForm } from "./printed-form";
 
 interface Recipient {
@@ -37,6 +37,13 @@ export async function formalitySections(tx: Reader, filing: Filing): Promise<Sec
               ? `Honoraires, commissions et courtages payés dans l’exercice. Ceux de vos soldes de départ sont sans leur TVA, et parfois sans nom\u00a0: additionnez ce que chacun a reçu avant et depuis. Sont à déclarer les bénéficiaires de plus de ${euros(limit)} en tout, TVA comprise.`
               : `Honoraires, commissions et courtages payés dans l’exercice, TVA comprise, aux bénéficiaires qui ont reçu plus de ${euros(limit)}.`,
           ),
+          ...((await purchaseDeeds(tx, filing.period_id)) > 0
+            ? [
+                text(
+                  "À l’achat d’un immeuble, l’essentiel de ce que reçoit le notaire est fait de droits et de taxes qu’il reverse\u00a0: ne déclarez que ses honoraires, d’après son décompte.",
+                ),
+              ]
+            : []),
           recipients(isPart ? paid : paid.filter(({ amount }) => amount > limit)),
         ],
       ];

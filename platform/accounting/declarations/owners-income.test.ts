@@ -198,16 +198,17 @@ test("works on a let dwelling come off the rents of the year in which they were 
   await desk.done("accounting_action", "POST_DEPRECIATION", { period_id });
   await desk.approveAll();
   const database = new Database(books.address);
-  const printed = async () =>
+  const printed = async (form = "REVENU_DIRIGEANT") =>
     JSON.stringify(
       await database.read(async (tx) =>
-        formalitySections(tx, await findFiling(tx, period_id, "REVENU_DIRIGEANT")),
+        formalitySections(tx, await findFiling(tx, period_id, form)),
       ),
     );
   // 800 of rent less the half that was paid; returns round their figures.
   const before = await printed();
   expect(before).toMatch(/moins les charges payées","−2\s500,/);
   expect(before).toMatch(/payé de plus.*Nadir Benali.*400,00/);
+  expect(await printed("DAS2")).toMatch(/ne déclarez que ses honoraires/);
 
   // What he had paid twice goes back to him in the next year.
   const back = await desk.movement("01", -400, undefined, `${Number(year) + 1}-01-01`);
@@ -217,6 +218,76 @@ test("works on a let dwelling come off the rents of the year in which they were 
   });
   await desk.approveAll();
   expect(await printed()).toMatch(/moins les charges payées","−2\s900,/);
+  await database.close();
+  await books.close();
+});
+
+test("a tenant's deposit on an open bill never was income, nor equipment on one a cost", async () => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  const exempt = { assujetti_tva: false, regime_tva: "FRANCHISE" };
+  const taxes = { regime_imposition: "IR", categorie_activite: "SCI", ...exempt };
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...taxes });
+  const bill = (nature: string, day: string, parts: readonly (readonly [string, number])[]) => {
+    const ttc = parts.reduce((sum, [, amount]) => sum + amount, 0);
+    const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Nadir Benali" }];
+    const isSale = nature === "FACTURE_CLIENT";
+    return desk.bring(nature, {
+      numero_facture: day,
+      date_facture: `${year}-${day}`,
+      accounting_category: parts[0]?.[0],
+      ...(isSale ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+      montants: { ttc, has_taxes: false, montant_non_taxable: ttc, detail_ht: [] },
+      lignes_economiques: parts.map(([accounting_category, montant_ttc]) => ({
+        description: accounting_category,
+        montant_ttc,
+        accounting_category,
+      })),
+    });
+  };
+  const pay = async (doc_id: string, amount: number, on: string) => {
+    const { txn_id } = await desk.movement(on.slice(5, 7), amount, undefined, on);
+    const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  };
+  const rent = "revenus_immeubles";
+  await pay(await bill("FACTURE_CLIENT", "11-05", [[rent, 600]]), 600, `${year}-11-06`);
+  const first = [
+    [rent, 500],
+    ["depot_garantie_recu", 900],
+  ] as const;
+  const open = await bill("FACTURE_CLIENT", "12-20", first);
+  const tools = [
+    ["petit_materiel", 40],
+    ["immo_materiel_informatique", 700],
+  ] as const;
+  const source_doc_id = await bill("FACTURE_FOURNISSEUR", "12-22", tools);
+  const computer = {
+    label: "Ordinateur",
+    acquisition_date: `${year}-12-22`,
+    acquisition_amount: 700,
+    account_code: "2183",
+    source_doc_id,
+  };
+  const creation = { entity: "fixed_asset", action: "CREATE", params: computer };
+  await books.done("entity_action", creation);
+  await desk.skipPayment(source_doc_id);
+  await desk.approveAll();
+  const database = new Database(books.address);
+  const income = async (of: string) => {
+    const [{ id = "" } = {}] = await books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND extract(year FROM end_date) = $1",
+      [of],
+    );
+    const sections = await database.read(async (tx) =>
+      formalitySections(tx, await findFiling(tx, id, "REVENU_DIRIGEANT")),
+    );
+    return /moins les charges payées","([^"]*)"/.exec(JSON.stringify(sections))?.[1];
+  };
+  const next = String(Number(year) + 1);
+  await pay(open, 1400, `${next}-01-01`);
+  await desk.approveAll();
+  expect([await income(year), await income(next)]).toEqual(["600,00\u00a0€", "500,00\u00a0€"]);
   await database.close();
   await books.close();
 });

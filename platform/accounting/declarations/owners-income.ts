@@ -125,7 +125,7 @@ export async function ownersProfit(
 }
 
 /** A notary's duties and fees are no cost of letting, in a year in which land or a building was bought. */
-async function purchaseDeeds(tx: Reader, periodId: string): Promise<Cents> {
+export async function purchaseDeeds(tx: Reader, periodId: string): Promise<Cents> {
   const deeds = await tx.first<{ paid: number | null }>(
     `WITH line AS MATERIALIZED (SELECT * FROM form_lines($1, true))
      SELECT sum(movement) AS paid FROM line
@@ -245,7 +245,7 @@ async function untilPaid(tx: Reader, periodId: string) {
          LEFT JOIN bank_transaction txn ON txn.id = txn_id
          WHERE doc_id = document.id AND coalesce(value_date, entry_date)
            BETWEEN start_date AND end_date) AS payments
-       WHERE period.id = $1 AND is_counted AND account_code ~ '^(445[267]|70|757)'
+       WHERE period.id = $1 AND is_counted AND account_code ~ '^([12]|445[267]|70|757)'
          AND (entry_date >= start_date OR paid <> 0)
      ),
      owed AS (
@@ -254,7 +254,8 @@ async function untilPaid(tx: Reader, periodId: string) {
          -- All that comes between a bill and its money, but for equipment, which is written off.
          AND account_code ~ '^(1688|3|40[1389]|41|42|43|4421|4458|44[78]|468|48[67])'
        UNION ALL
-       -- VAT on goods is due with their delivery, and the price of sold equipment counts apart.
+       -- VAT on goods is due with their delivery, the price of sold equipment counts apart, and a tenant's deposit
+       -- (165) never was income.
        SELECT of_sale, amount FROM waiting WHERE account_code !~ '^70'
        UNION ALL
        SELECT true, CASE turn WHEN end_date THEN returned ELSE -returned END
@@ -267,9 +268,9 @@ async function untilPaid(tx: Reader, periodId: string) {
        (SELECT sum(amount) FROM waiting WHERE ${isGoodsSold("account_code")}) AS goods_waiting,
        (SELECT sum(amount) FROM waiting WHERE ${isServiceSold("account_code")}) AS services_waiting,
        -- What a customer never paid was no income.
-       -sum(movement) FILTER (WHERE account_code ~ '^(70|654)') AS sold,
+       -sum(movement) FILTER (WHERE is_turnover(account_code) OR account_code LIKE '654%') AS sold,
        -sum(movement) FILTER (WHERE ${isGoodsSold("account_code")}) AS goods,
-       -sum(movement) FILTER (WHERE ${isServiceSold("account_code")}) AS services,
+       -sum(movement) FILTER (WHERE ${isServiceSold("account_code")} OR account_code LIKE '752%') AS services,
        sum(movement) FILTER (WHERE account_code ~ '^68[17]1') AS depreciation
      FROM line`,
     [periodId],

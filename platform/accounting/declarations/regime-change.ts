@@ -29,7 +29,7 @@ export const salesAcross = (tx: Reader, periodId: string): Promise<SalesAcross |
        FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
        JOIN document ON document.id = source_doc_id
        WHERE journal_code = 'VE' AND entry_date < start_date AND decision = 'APPROVED'
-         AND account_code LIKE '70%' AND NOT ${isReversed("header.id")} AND document.amount <> 0
+         AND is_turnover(account_code) AND NOT ${isReversed("header.id")} AND document.amount <> 0
        GROUP BY document.id) AS sale
      CROSS JOIN LATERAL (
        SELECT coalesce(sum(payment.amount) FILTER (WHERE day < start_date), 0) AS paid_before,

@@ -19,7 +19,7 @@ export const numbersGiven = (prefix: string, year: string) => `
     UNION ALL
     SELECT id, ${numberIn("piece_ref", prefix, year)}, entry_date FROM journal_entry_header header
     WHERE source_doc_id IS NULL AND source_txn_id IS NULL AND piece_ref LIKE ${prefix} || '%'
-      AND EXISTS (SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^70')
+      AND EXISTS (SELECT FROM journal_entry_line WHERE header_id = header.id AND is_turnover(account_code))
   ) AS elsewhere WHERE number IS NOT NULL`;
 
 /**

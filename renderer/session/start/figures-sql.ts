@@ -43,7 +43,7 @@ approved_lines AS (
 ),
 financial_stats AS (
   SELECT to_char(current_exercise.end_date, 'YYYY') AS year,
-    COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code LIKE '70%'), 0) AS revenue,
+    COALESCE(SUM(l.credit - l.debit) FILTER (WHERE is_turnover(l.account_code)), 0) AS revenue,
     COALESCE(SUM(l.debit - l.credit) FILTER (WHERE l.account_code LIKE '6%'), 0) AS expenses,
     COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code ~ '^[67]'), 0) AS result
   FROM current_exercise
