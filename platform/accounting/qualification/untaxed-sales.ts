@@ -94,6 +94,7 @@ export async function untaxedSaleQuestions(
     // The first day proposes monthly returns, and some leave it so.
     !today.changedVat &&
       "Si toutes vos ventes sont sans TVA, choisissez «\u00a0Franchise en base\u00a0» dans les paramètres de la société.",
+    "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
   ];
   return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, !isOwn))];
 }

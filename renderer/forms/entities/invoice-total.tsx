@@ -41,7 +41,7 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
           </span>
         )}
       </Show>
-      <Show when={isUntaxedUnsaid(props.values)}>
+      <Show when={seller()?.sells_exempt === false && isUntaxedUnsaid(props.values)}>
         <span class="tolvo-canon-message" data-tone="warning">
           {untaxedMention}
         </span>

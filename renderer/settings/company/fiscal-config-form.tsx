@@ -215,10 +215,20 @@ export function FiscalConfigForm(props: {
             : "Seulement après une franchise. Vide si la franchise était une erreur.",
         )}
       </Show>
-      <Show when={props.value.exemptSales || (isExempt() && props.value.exemptSales === false)}>
+      {/* What a landlord bills without VAT says so by itself. */}
+      <Show
+        when={
+          props.value.exemptSales ||
+          (props.value.exemptSales === false && (isExempt() || props.legalForm !== "SCI"))
+        }
+      >
         <SettingsSelectRow
           title="Ventes exonérées de TVA"
-          description="Soins, enseignement… La franchise est alors sans limite."
+          description={
+            isExempt()
+              ? "Soins, enseignement… La franchise est alors sans limite."
+              : "Soins, enseignement… Les ventes sans TVA sont alors exonérées."
+          }
           options={OUI_NON}
           current={props.value.exemptSales ? "oui" : "non"}
           disabled={props.disabled}
