@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
@@ -18,7 +19,11 @@ interface StoredReturn {
   readonly submitted_at: string | null;
   readonly payload_json: Payload;
   readonly payable?: number | null;
+  readonly told_later: ToldLater | null;
 }
+
+/** Boxes of a sent return of VAT, with what the next one tells of them. */
+type ToldLater = Readonly<Record<string, number>>;
 
 interface PlacedReturn extends StoredReturn {
   readonly of_vat: boolean;
@@ -27,6 +32,12 @@ interface PlacedReturn extends StoredReturn {
 
 /** Returns whose credit or loss the next one takes over. */
 const handsOn = /^(CA3|CA12|LIASSE_RN|LIASSE_RSI)$/;
+
+/** Boxes from which no tax follows, such as exempt sales and exports. */
+const untaxed: Readonly<Record<string, RegExp>> = {
+  CA3: /^[EF]\d_/,
+  CA12: /^(0[1-4]|3[AB]|4[BD])_/,
+};
 
 /** Returns whose figures are no longer those of the books have to be looked at again. */
 export async function reviseDeclarations(
@@ -73,9 +84,9 @@ export async function reviseDeclarations(
   for (const one of touched) {
     if (outdated.has(one.id)) continue;
     const wasOutdated = one.state === "NEEDS_REVISION";
-    const isOutdated = await judge(tx, one);
+    const { isOutdated, isPassedOn } = await judge(tx, one);
     if (isOutdated) outdated.add(one.id);
-    if ((isOutdated || wasOutdated) && handsOn.test(one.form_code)) {
+    if ((isOutdated || wasOutdated || isPassedOn) && handsOn.test(one.form_code)) {
       touched.push(...(await returnsAfter(tx, one.period_id)));
     }
   }
@@ -116,8 +127,15 @@ function changesTax(change: RowChange): boolean {
   return change.table === "fiscal_settings" && change.op === "update";
 }
 
+interface Judgement {
+  /** It has to be corrected. */
+  readonly isOutdated: boolean;
+  /** The next one tells something else of it than before. */
+  readonly isPassedOn: boolean;
+}
+
 /** Whether a return has to be corrected; it is told so, or no longer. */
-async function judge(tx: Transaction, one: StoredReturn): Promise<boolean> {
+async function judge(tx: Transaction, one: StoredReturn): Promise<Judgement> {
   // What was paid with it counts in its correction: it is compared as the return that it was.
   await tx.run(
     `UPDATE fiscal_declaration SET state = CASE
@@ -127,9 +145,19 @@ async function judge(tx: Transaction, one: StoredReturn): Promise<boolean> {
     [one.id],
   );
   const isPaid = one.submitted_at !== null && /^(2571|3514)$/.test(one.form_code);
-  if (isPaid || (await saysTheSame(tx, one))) return false;
-  await tx.update("fiscal_declaration", one.id, { state: "NEEDS_REVISION" });
-  return true;
+  const changed = isPaid ? [] : await changedBoxes(tx, one);
+  // What changes no tax isn't worth a correction.
+  const isUntaxed =
+    one.submitted_at !== null && changed.every(({ box }) => untaxed[one.form_code]?.test(box));
+  const isOutdated = changed.length > 0 && !isUntaxed;
+  const told_later =
+    isUntaxed && changed.length > 0
+      ? Object.fromEntries(changed.map(({ box, by }) => [box, by]))
+      : null;
+  const isPassedOn = !isDeepStrictEqual(told_later, one.told_later);
+  if (isPassedOn) await tx.update("fiscal_declaration", one.id, { told_later });
+  if (isOutdated) await tx.update("fiscal_declaration", one.id, { state: "NEEDS_REVISION" });
+  return { isOutdated, isPassedOn };
 }
 
 /**
@@ -141,7 +169,7 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
     `WITH newest AS (
        SELECT DISTINCT ON (period_id, form_code) declaration.id, period_id, form_code,
          form_type = 'TVA' AS of_vat, form_type = 'FORMALITE' AS is_formality, end_date, state,
-         submitted_at, replaces_id, payload_json
+         submitted_at, replaces_id, payload_json, told_later
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_code NOT IN ('2571', '3514')
@@ -214,31 +242,36 @@ async function returnsAfter(tx: Transaction, periodId: string): Promise<StoredRe
   );
 }
 
-async function saysTheSame(
+interface Changed {
+  readonly box: string;
+  /** Euros more than the return says. */
+  readonly by: number;
+}
+
+/** What the books tell otherwise than a return. */
+async function changedBoxes(
   tx: Transaction,
   { period_id, form_code, payload_json, payable, submitted_at }: StoredReturn,
-): Promise<boolean> {
+): Promise<readonly Changed[]> {
   const filing = await findFiling(tx, period_id, form_code);
   const { summary } = await loadReturn(tx, filing);
   // Whatever tax it rests on, an instalment of nothing isn't filed. That tax is unknown while its year is open again.
-  if (isInstalment(form_code) && payable === 0 && !summary.payable) return true;
-  const joined = Object.keys(summary.payload).some((form) => !Object.hasOwn(payload_json, form));
+  if (isInstalment(form_code) && payable === 0 && !summary.payable) return [];
+  const joined = Object.keys(summary.payload).filter((form) => !Object.hasOwn(payload_json, form));
   // A form that joined its return since wasn't filed with it, but can still be.
-  if (joined && submitted_at === null) return false;
-  return isSameReturn(summary.payload, payload_json);
+  if (submitted_at === null && joined.length > 0) return joined.map((box) => ({ box, by: 0 }));
+  return Object.keys(payload_json).flatMap((form) =>
+    changesOf(summary.payload[form] ?? {}, payload_json[form] ?? {}),
+  );
 }
 
 /** Nobody corrects a return for one euro, which may come from the rounding of the one before. */
-function isSameReturn(now: Payload, then: Payload): boolean {
-  return Object.keys(then).every((form) => {
-    const [cells, former] = [now[form] ?? {}, then[form] ?? {}];
-    return [...new Set([...Object.keys(cells), ...Object.keys(former)])].every((ref) => {
-      const [cell, known] = [cells[ref], former[ref]];
-      return (
-        Math.abs((cell?.amount ?? 0) - (known?.amount ?? 0)) <= 1 &&
-        // What the form didn't have when it was filed is no change of it.
-        (!known || (cell?.text_value ?? "") === (known.text_value ?? ""))
-      );
-    });
+function changesOf(now: Payload[string], then: Payload[string]): readonly Changed[] {
+  return [...new Set([...Object.keys(now), ...Object.keys(then)])].flatMap((box) => {
+    const [cell, known] = [now[box], then[box]];
+    const by = (cell?.amount ?? 0) - (known?.amount ?? 0);
+    // What the form didn't have when it was filed is no change of it.
+    const isReworded = known && (cell?.text_value ?? "") !== (known.text_value ?? "");
+    return Math.abs(by) > 1 || isReworded ? { box, by } : [];
   });
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
-import { taxed } from "../testing/monthly-papers";
+import { taxed, untaxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 const quarters = new Map<string, string>();
@@ -25,13 +25,13 @@ const buy = async (day: string, net: number) =>
       montants: taxed(net),
     }),
   );
-const sell = async (day: string, net: number) =>
+const sell = async (day: string, net: number, montants: object = taxed(net)) =>
   desk.approve(
     await desk.bring("FACTURE_CLIENT", {
       numero_facture: day,
       date_facture: `${desk.year}-${day}`,
       accounting_category: "vente_marchandises",
-      montants: taxed(net),
+      montants,
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Hôtel Bellevue" },
     }),
@@ -59,7 +59,7 @@ const settled = (quarter: string) =>
 const box = async (quarter: string, ref: string) => {
   const [cell] = await desk.books.rows<{ amount: number }>(
     "SELECT amount FROM form_cell_values($1, 'CA3') WHERE cell_ref = $2",
-    [quarters.get(quarter), `${ref}_TAXE`],
+    [quarters.get(quarter), ref],
   );
   return cell?.amount;
 };
@@ -95,7 +95,29 @@ test("a return that was sent is noted with its figures; a purchase approved sinc
     refusal,
   );
   expect(await stored(declaration_id)).toEqual({ state: "SUBMITTED", payable: 1500 });
-  expect([await box("06", "21"), await box("06", "25")]).toEqual([200, 200]);
+  expect([await box("06", "21_TAXE"), await box("06", "25_TAXE")]).toEqual([200, 200]);
+});
+
+test("an exempt sale approved since corrects nothing: the next return tells it, or the one after", async () => {
+  await desk.books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    regime_tva: "TRIMESTRIEL",
+    ventes_exonerees: true,
+  });
+  const care = (day: string, amount: number) => sell(day, amount, untaxed(amount));
+  const states = () =>
+    desk.books.rows("SELECT DISTINCT state FROM fiscal_declaration WHERE state <> 'ARCHIVED'");
+  await care("03-20", 84);
+  await care("04-20", 10);
+  expect(await states()).toEqual([{ state: "SUBMITTED" }]);
+  expect(await box("06", "E2_BASE_HT")).toBe(94);
+  const declaration_id = await prepare("06");
+  const submitted_at = `${desk.year}-07-12`;
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id, submitted_at });
+  await desk.approveAll();
+  await care("03-21", 5);
+  expect(await states()).toEqual([{ state: "SUBMITTED" }]);
+  expect(await box("09", "E2_BASE_HT")).toBe(5);
 });
 
 test("a sale approved since asks for a correction, which settles the difference", async () => {

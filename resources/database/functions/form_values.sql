@@ -31,6 +31,11 @@ DECLARE
     FROM public.form_cells($1, forms) AS c);
   exact jsonb;
   printed jsonb;
+  -- Of the last return of VAT, by box: what came to it after it was sent, and changes no tax.
+  left_over jsonb := CASE WHEN $2 && '{CA3,CA12}' THEN (
+    SELECT told_later FROM public.last_return($1, '{CA3,CA12}') last
+    JOIN public.fiscal_declaration sent ON sent.period_id = last.period_id AND sent.form_code = last.form_code
+    WHERE is_filed AND state <> 'ARCHIVED' ORDER BY created_at DESC, id DESC LIMIT 1) END;
   unknown text[] := '{}';
   cell record;
   value numeric;
@@ -111,6 +116,9 @@ BEGIN
         value := NULL;
       WHEN 'accounts', 'vat', 'input' THEN
         value := (exact ->> cell.key)::numeric;
+        IF left_over ? cell.cell_ref THEN
+          value := greatest(value + (left_over ->> cell.cell_ref)::numeric, 0);
+        END IF;
         IF cell.rule ? 'beside' THEN
           value := coalesce(value, 0)
             + coalesce((printed ->> (cell.form_code || ':' || (cell.rule -> 'beside' ->> 'ref')))::numeric, 0);
