@@ -39,6 +39,7 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
         paidBefore={told === "other" ? [closing] : []}
         vatRate={20}
         lastInvoices={{ usual: null, of_month: null }}
+        hasPartners={false}
         onTake={onTake}
       />
     </DialogProvider>
@@ -48,4 +49,25 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
   if (closings.length === 0) return;
   await page.getByRole("button", { name: "Ajouter" }).first().click();
   expect(onTake).toHaveBeenCalledWith(closings[0]);
+});
+
+test("money that a partner lends is told by one click", async () => {
+  const onTake = vi.fn();
+  show(() => (
+    <DialogProvider>
+      <InflowOrigins
+        movement={{ ...movement, label: "VIR PAUL REY" }}
+        payer={unknownPayer}
+        closings={[]}
+        paidBefore={[]}
+        vatRate={0}
+        lastInvoices={{ usual: null, of_month: null }}
+        hasPartners
+        onTake={onTake}
+      />
+    </DialogProvider>
+  ));
+  await page.getByRole("button", { name: "Ajouter" }).click();
+  const lines = [{ kind: "DIRECT", choice: "versement_cca", amount: "1084,60" }];
+  expect(onTake).toHaveBeenCalledWith(expect.objectContaining({ lines }));
 });

@@ -1,13 +1,14 @@
 import { For, Show } from "solid-js";
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
+import { wholeLine } from "../../../platform/accounting/proposals/proposal";
 import { isRemittance } from "../../../platform/accounting/records/bank-texts";
 import type { Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import type { LastInvoices } from "./reconciliation-sql";
-import type { Suggestion } from "./suggestion";
+import { type Suggestion, suggestionOf } from "./suggestion";
 import { invoiceFor, saysAdvance } from "./unexplained";
 
 /**
@@ -25,6 +26,8 @@ export function InflowOrigins(props: {
   readonly unfinishedClosing?: string | undefined;
   readonly vatRate: number | undefined;
   readonly lastInvoices: LastInvoices | undefined;
+  /** Partners lend to their company, also those who don't manage it. */
+  readonly hasPartners: boolean;
   readonly onTake: (closings: Suggestion) => void;
 }) {
   const dialog = useDialog();
@@ -117,6 +120,16 @@ export function InflowOrigins(props: {
       </Show>
       <Show when={isCustomer()} fallback={mayBeCustomer() && <Customer />}>
         <Sales />
+      </Show>
+      <Show when={props.hasPartners && !isRemittance(movement.label)}>
+        <Found
+          text="D'un associé"
+          suggestion={suggestionOf({
+            label: "D'un associé",
+            description: "Prêté à la société, qui le lui rendra",
+            lines: wholeLine("DIRECT", "versement_cca", movement),
+          })}
+        />
       </Show>
       <div class="settlement-suggestion">
         <span>D'une aide, d'une indemnité ou d'un remboursement</span>

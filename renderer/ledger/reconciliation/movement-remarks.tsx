@@ -99,6 +99,11 @@ export function MovementRemarks(props: {
     const named = found.find(({ says }) => isNamedBy(movement.label, says));
     return (named ?? (props.closings?.length === 0 ? found[0] : undefined))?.name;
   };
+  /** Nobody else has capital paid in. */
+  const hasPartners = () =>
+    kindOf(props.kinds, { kind: "DIRECT" })?.choices?.some(
+      ({ value }) => value === "apport_associe",
+    ) === true;
   const openMileage = () => {
     dialog.close();
     announce("tolvo-open-view", { name: "ik" });
@@ -128,6 +133,7 @@ export function MovementRemarks(props: {
             unfinishedClosing={unfinishedClosing()}
             vatRate={books.value()?.[0]?.vat_rate}
             lastInvoices={lastInvoices.value()?.[0]}
+            hasPartners={hasPartners()}
             onTake={props.onTake}
           />
         </Match>
