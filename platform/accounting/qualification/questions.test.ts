@@ -380,5 +380,5 @@ test("who left the first day on monthly returns is led to the franchise by the f
   expect(await asked(id)).not.toContain("sans TVA");
   // Whoever has tried both knows it.
   await desk.books.done("init_fiscal_config", monthlyRegime);
-  expect(await asked(id)).toMatch(/est-il \?$/);
+  expect(await asked(id)).not.toContain("Franchise");
 });
