@@ -242,9 +242,10 @@ export function sameSalesQuestion(
 ): Raised[] {
   if (!found) return [];
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
-  const same = { value: "same", label: `Ce sont les mêmes ventes${takenBack}` };
-  const apart = { value: "keep", label: "Ce sont d’autres ventes" };
-  const { pieces, payouts, isOnlySum } = found;
+  const { pieces, payouts, isOnlySum, isOfOrders } = found;
+  const [yes, no] = isOfOrders ? ["Oui, ce", "Non, ce"] : ["Ce", "Ce"];
+  const same = { value: "same", label: `${yes} sont les mêmes ventes${takenBack}` };
+  const apart = { value: "keep", label: `${no} sont d’autres ventes` };
   const about = pieces.map(({ id }) => id);
   if (payouts.length > 0) {
     const paid = { value: "paid", label: "Oui" };
@@ -259,10 +260,13 @@ export function sameSalesQuestion(
   const [first, second, ...others] = pieces.map(({ name }) => `«\u00a0${name}\u00a0»`);
   const more = others.length > 0 ? counted(others.length + 1, "autre pièce") : second;
   const by = more ? `${first} et ${more}` : first;
+  const sum = formatAmount(abs(amountDue(piece.facts)));
   return [
     raise(
       "payment_counted",
-      `Ces ventes de ${formatAmount(abs(amountDue(piece.facts)))} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`,
+      isOfOrders
+        ? `Sur ${by}, ${sum} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total de ce relevé. La caisse compte-t-elle aussi ces commandes\u00a0?`
+        : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`,
       {
         about,
         details: { context: { listed_document_ids: about } },

@@ -23,6 +23,8 @@ export interface PayablePiece {
   readonly says?: string | null;
   /** And of how its customers paid. */
   readonly means?: ToldMeans | null;
+  /** Of a till that prints a platform's orders too: what they came to, and whose they are by the platform's statement. */
+  readonly orders?: { readonly says: string; readonly sold: number } | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;

@@ -1,7 +1,7 @@
-import { isRemittance, namedIn, tellsAnother } from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedIn, tellsAnother } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
-import { toCents, toEuros } from "../records/money";
+import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { forPayer, seriesFor } from "../records/till-reports";
@@ -9,8 +9,19 @@ import { distance, type Known, type Movement, type PayablePiece } from "./known"
 
 /** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
 function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiece {
-  if (!piece.means || amount < 0) return piece;
-  const seen = forPayer(label, { open: toCents(piece.open), means: piece.means });
+  const { means, orders } = piece;
+  if (!means || amount < 0) return piece;
+  // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
+  const [ofPlatform, others] = [true, false].map((isOwn) =>
+    means.payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
+  );
+  const came = total((ofPlatform ?? []).map((one) => one.amount));
+  const ordered = Math.max(0, subtract(toCents(orders?.sold ?? 0), came)) as Cents;
+  if (orders && isNamedBy(label, orders.says)) {
+    return { ...piece, says: orders.says, means: null, open: toEuros(ordered) };
+  }
+  const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
+  const seen = forPayer(label, { open, means: { ...means, payouts: others ?? [] } });
   return { ...piece, ...seen, open: toEuros(seen.open) };
 }
 

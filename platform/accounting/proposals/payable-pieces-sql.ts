@@ -24,6 +24,7 @@ const settledPiece: Columns = {
   category: "document.metadata->>'accounting_category'",
   says: "NULL",
   means: "NULL",
+  orders: "NULL",
   open: "0",
   paid: "coalesce(document.amount, 0)",
   // Who was paid for what was taken back owes it.
@@ -40,6 +41,7 @@ const openPiece: Columns = {
     CASE WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
       ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
+  orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   open: "abs(left_to_pay)",
   paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE document.amount - left_to_pay END",
   is_overpaid: "left_to_pay < 0",
@@ -62,6 +64,7 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   category: "NULL",
   says: "NULL",
   means: "NULL",
+  orders: "NULL",
   open: "abs(debt.open)",
   paid: "greatest(abs(debt.owed) - abs(debt.open), 0)",
   is_overpaid: "false",
@@ -126,9 +129,15 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
     balance AS MATERIALIZED (
       SELECT id, left_to_pay FROM v_open_doc_balance WHERE id = ANY (ARRAY(SELECT id FROM doubtful))),
     statement AS MATERIALIZED (
-      SELECT closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about FROM document
-      WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
-        AND metadata #>> '{answers,payment_counted,answer}' = 'reject')
+      SELECT amount, closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about
+      FROM document WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
+        AND metadata #>> '{answers,payment_counted,answer}' = 'reject'),
+    told_order AS MATERIALIZED (
+      SELECT closing, jsonb_build_object('says', says, 'sold', sold) AS orders FROM (
+        SELECT closing.id AS closing, says, untold_sales(closing) AS sold, statement.amount,
+          sum(untold_sales(closing)) OVER (PARTITION BY about) AS all_sold
+        FROM statement JOIN document closing ON about ? closing.id) AS told
+      WHERE all_sold = amount)
   SELECT ${columns(openPiece)} FROM ${pieces} JOIN balance ON balance.id = document.id
   WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
   UNION ALL ${formerDebts()} ${youngestFirst}`;

@@ -522,6 +522,19 @@ test("a cheque that bounced, or a card that was contested, is looked for among w
   expect(found("CB PAPETERIE")).toEqual([]);
 });
 
+test("orders that a till prints for a platform are paid by it alone, and its cards by others", () => {
+  const means = { card: 588.9, vouchers: null, cheque: null, payouts: [] };
+  const orders = { says: "kiosquo, relevé de la semaine", sold: 70.7 };
+  const day = { date: "2026-03-09", open: 659.6, says: "z caisse", means, orders };
+  const pieces = [piece("Z", { ...day, sign: 1, party: "Clients de passage" })];
+  const paid = (label: string, amount: number) =>
+    suggestionsFor({ pieces }, { ...movement, label, amount })[0]?.lines.map(
+      (line) => `${line.choice} ${line.amount}`,
+    );
+  expect(paid("VIR KIOSQUO PAYOUT", 70.7)).toEqual(["Z 70,70"]);
+  expect(paid("REMISE CB 0012", 588.9)).toEqual(["Z 588,90"]);
+});
+
 test("what a wallet gave back is taken off in the report of its sales: a credit note would do so once more", () => {
   const report = piece("report", { party: "Clients", open: 900, paid: 210, sign: 1 });
   const note = piece("note", { nature: "AVOIR_CLIENT", party: "Julie Marchal", open: 35 });

@@ -1,14 +1,15 @@
 import type { Reader, Transaction } from "../core/database";
+import { type RowChange, rowOf } from "../core/recorded";
 import type { TiesOf } from "../core/ties";
-import { toldApart } from "../pieces/answers";
+import { answerSql, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import { namedBy, services } from "../records/bank-texts";
+import { isNamedBy, namedBy, services } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { type CountingPiece, type Statement, type ToldSales, toldSales } from "./told-sales";
 
 /** What counts sales already that the statement of a card service or a platform tells once more. */
-export interface SameSales extends Pick<ToldSales, "isOnlySum"> {
+export interface SameSales extends Omit<ToldSales, "parts"> {
   readonly pieces: readonly {
     readonly id: string;
     readonly name: string;
@@ -19,7 +20,7 @@ export interface SameSales extends Pick<ToldSales, "isOnlySum"> {
   readonly payouts: readonly MisplacedPayout[];
 }
 
-interface Counting extends CountingPiece, Omit<Statement, "sold" | "is_told_apart" | "says"> {
+interface Counting extends CountingPiece, Omit<Statement, "sold" | "answer" | "says"> {
   readonly own_says: string;
   readonly party: string;
   readonly amount: number;
@@ -65,8 +66,10 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   const others = toldApart(piece, "payment_counted");
   const around = await tx.all<Counting>(
     `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
-       is_closing, sale.amount, paid_by, by_card, means->>'card' IS NOT NULL AS tells_cards,
-       CASE WHEN means->>'card' IS NOT NULL THEN otherwise - by_card ELSE 0 END AS by_others,
+       is_closing, sale.amount, paid_by, means->>'card' IS NOT NULL AS tells_cards,
+       coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
+         - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
+       CASE WHEN is_closing THEN untold_sales(sale) ELSE 0 END AS by_others,
        CASE WHEN is_closing THEN closing_says(sale) ELSE '' END AS says,
        sale.doc_date >= ${monthOf("mine")} AS is_of_month, mine.doc_date - sale.doc_date AS days,
        -- Of two statements one asks.
@@ -85,10 +88,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
-     CROSS JOIN LATERAL (
-       SELECT is_of_till(party.name) AS is_closing, sale.amount - coalesce(in_cash, 0)
-         - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0) AS otherwise) AS left_over
-     CROSS JOIN LATERAL (SELECT coalesce((means->>'card')::numeric, otherwise) AS by_card) AS cards
+     CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_closing) AS kind
      WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
        AND NOT ${asksForList("sale", "mine")}
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
@@ -103,7 +103,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
         ...statement,
         says: statement.own_says,
         sold: facts.total,
-        is_told_apart: others.length > 0,
+        answer: others.length > 0 ? "keep" : await lastAnswer(tx, piece, statement.own_says),
       },
       // What a customer paid by a transfer of his own is no sale by card.
       around.filter(
@@ -112,17 +112,32 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
       ),
     );
   if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
-    const pieces = found.parts.map(({ piece: { id, name }, amount }) => ({
+    const { parts, ...how } = found;
+    const pieces = parts.map(({ piece: { id, name }, amount }) => ({
       id,
       name,
       part: amount,
     }));
-    return { pieces, isOnlySum: found.isOnlySum, payouts: [] };
+    return { ...how, pieces, payouts: [] };
   }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
   const told = new Map(payouts.map(({ closing, toldAs }) => [closing, toldAs]));
   return { pieces: [...told].map(([id, name]) => ({ id, name })), isOnlySum: false, payouts };
+}
+
+/** Who said of a platform's last week that the till counts it means the next one too. */
+async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
+  const told = await tx.all<{ readonly says: string; readonly answer: string }>(
+    `SELECT closing_says(former) AS says, ${answerSql("former", "payment_counted")} AS answer
+     FROM document former JOIN document mine ON mine.id = $1 AND mine.id <> former.id
+       AND mine.third_party_id = former.third_party_id
+       AND former.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
+     WHERE former.metadata->'answers' ? 'payment_counted' ORDER BY former.doc_date DESC, former.id`,
+    [id],
+  );
+  const last = told.find((one) => isNamedBy(says, one.says));
+  return last && (last.answer === "reject" ? "same" : "keep");
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
@@ -174,12 +189,16 @@ export async function isStillTold(tx: Reader, about: readonly string[]): Promise
   return ids.length > 0 && found?.all === true;
 }
 
+const isAnswered = (change: RowChange) =>
+  "payment_counted" in Object(Object(Object(rowOf(change).metadata).answers));
+
 /** Whichever of both comes first, and also once the statement was approved. */
 export const sameSalesTies: TiesOf = (changed) => [
   [
     [
       ...changed.telling("document", "amount", "doc_date", "nature", "stage", "third_party_id").ids,
       ...changed.in("reconciliation_item").values("doc_id"),
+      ...changed.telling("document", "metadata").where(isAnswered).ids,
     ],
     `SELECT document.id FROM document sale JOIN document ON ${isAround("sale", "document")} AND counts(document)
        -- The same in other words, for the index.

@@ -80,12 +80,14 @@ test.each<
     says,
     is_of_cards: false,
     is_of_reader: false,
-    is_told_apart: false,
+    answer: undefined,
   };
   const found = toldSales(statement, around.map(piece));
   expect(found?.parts.map((one) => one.piece.name)).toEqual(names);
   expect(found?.isOnlySum).toBe(isOnlySum);
-  // After a no, only what a name says too is asked about.
-  const again = toldSales({ ...statement, is_told_apart: true }, around.map(piece));
-  expect(again !== undefined).toBe(isOnlySum === false);
+  // After a no, only what a name says too is asked about; after a yes, the next one is likely so.
+  const after = (answer: "keep" | "same") =>
+    toldSales({ ...statement, answer }, around.map(piece))?.isOnlySum;
+  expect(after("keep")).toBe(isOnlySum ? undefined : isOnlySum);
+  expect(after("same")).toBe(isOnlySum && false);
 });

@@ -31,8 +31,8 @@ export interface Statement {
   readonly is_of_cards: boolean;
   /** As shops have a reader for them. */
   readonly is_of_reader: boolean;
-  /** Somebody said of other pieces that they don't count its sales. */
-  readonly is_told_apart: boolean;
+  /** What somebody answered the last time, of this statement or of the one before. */
+  readonly answer: "same" | "keep" | undefined;
 }
 
 /** What the sales of a statement are of a piece that counts them. */
@@ -45,6 +45,8 @@ export interface ToldSales {
   readonly parts: readonly SalePart[];
   /** Only their sum says so, and they were picked out for it. */
   readonly isOnlySum: boolean;
+  /** They are what a till leaves untold, as a platform's orders are. */
+  readonly isOfOrders?: true;
 }
 
 type Parts = readonly SalePart[];
@@ -54,7 +56,7 @@ const mostParts = 12;
 
 /** The pieces that likely count what a statement tells once more. */
 export function toldSales(
-  { sold, says, is_of_cards, is_of_reader, is_told_apart }: Statement,
+  { sold, says, is_of_cards, is_of_reader, answer }: Statement,
   around: readonly CountingPiece[],
 ): ToldSales | undefined {
   const closings = around.filter((one) => one.is_closing && one.is_of_month).map(byCard);
@@ -71,14 +73,18 @@ export function toldSales(
   const found = likely.find((parts) => sumOf(parts) === sold);
   if (found) return { parts: found, isOnlySum: false };
 
+  const orders = around.filter(({ by_others }) => by_others > 0).map(byOthers);
+  const ordered = answer === "keep" ? undefined : inRow(sold, orders, 7);
+  if (ordered) return { parts: ordered, isOnlySum: answer !== "same", isOfOrders: true };
+
   const ofTill = closings.length > mostParts / 2 ? papers : closings.map((part) => [part]);
   const all = [...ofTill, ...invoices.map((part) => [part])];
-  const picked = is_told_apart
-    ? undefined
-    : (inRow(sold, around.filter(({ by_others }) => by_others > 0).map(byOthers), 7) ??
-      inRow(sold, invoices) ??
-      partsOf(sold, all.slice(0, is_of_cards ? mostParts : fewFor(sold, all.flat())))?.flat());
-  if (picked) return { parts: picked, isOnlySum: true };
+  const picked =
+    answer === "keep"
+      ? undefined
+      : (inRow(sold, invoices) ??
+        partsOf(sold, all.slice(0, is_of_cards ? mostParts : fewFor(sold, all.flat())))?.flat());
+  if (picked) return { parts: picked, isOnlySum: answer !== "same" };
 
   // Who has a till types into it what he takes with his reader.
   const typed = closings.map(({ piece }) => ({ piece, amount: toCents(piece.amount) }));
