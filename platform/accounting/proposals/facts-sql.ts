@@ -38,12 +38,16 @@ export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told 
     SELECT id, amount, sign(amount) AS way, value_date::text AS date, payer_words(label) AS words
     FROM bank_transaction WHERE id = '${txnId}'
       OR id IN (SELECT txn_id FROM reconciliation_group WHERE metadata ? 'direct_category'))
-  SELECT recon.metadata->>'direct_category' AS category, other.date, other.way <> own.way AS is_undone
-  FROM told own JOIN told other ON other.words = own.words AND other.way = own.way
-    OR other.amount = -own.amount AND other.date <= own.date
-      AND own.words LIKE '% ' || other.words
+  SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE recon.metadata->>'direct_category' END AS category,
+    other.date, other.way <> own.way AND other.words <> own.words AS is_undone
+  FROM told own JOIN told other ON other.id <> own.id
   JOIN reconciliation_group recon ON recon.txn_id = other.id
-  WHERE own.id = '${txnId}' AND other.id <> own.id AND recon.metadata ? 'direct_category'
+  -- Who lent to the company gets it back, also in parts.
+  CROSS JOIN LATERAL (SELECT own.way < other.way
+    AND recon.metadata->>'direct_category' = 'versement_cca' AS is_lent) AS partner
+  WHERE own.id = '${txnId}' AND recon.metadata ? 'direct_category'
+    AND (other.words = own.words AND (other.way = own.way OR is_lent)
+      OR other.amount = -own.amount AND other.date <= own.date AND own.words LIKE '% ' || other.words)
   ORDER BY other.date DESC LIMIT 1`;
 
 /** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */

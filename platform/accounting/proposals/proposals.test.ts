@@ -242,6 +242,28 @@ test.each([
   expect(restOf(counterpartKinds({ pieces }, payout), found?.lines ?? [], 3853.85)).toBe(0);
 });
 
+test("a manager pays out rents less his own bill, and less the repair that he paid", () => {
+  const party = "Agence du Port";
+  const payout = { ...movement, amount: 1086.28, label: "VIR AGENCE DU PORT" };
+  const bill = (id: string, open: number, more = {}) => piece(id, { open, ...more });
+  const pieces = [
+    bill("rents", 1330, { sign: 1, party }),
+    bill("fee", 111.72, { party }),
+    bill("insurer", 240, { party: "Assurances Rey" }),
+  ];
+  const linesFor = (more: readonly PayablePiece[]) =>
+    suggestionsFor({ pieces: [...pieces, ...more] }, payout)[0]?.lines.map(
+      ({ choice, amount }) => `${choice} ${amount}`,
+    );
+  expect(linesFor([bill("plumber", 132, { party: "Plomberie Morel" })])).toEqual([
+    "rents 1330,00",
+    "fee 111,72",
+    "plumber 132,00",
+  ]);
+  // Its bill may still come.
+  expect(linesFor([])).toEqual(["rents 1198,00", "fee 111,72"]);
+});
+
 test("an invoice paid without its cents is settled, and one that is paid in part isn't", () => {
   const linesFor = (amount: number) => {
     const pieces = [piece("sale", { open: 383.04, sign: 1, party: "Galerie Mistral" })];

@@ -7,7 +7,7 @@ import { proposePiece } from "./one-piece";
 import { paidPieces, proposeNetClosing } from "./paid-pieces";
 import { closingsOfDay, proposeClosings, proposePayouts } from "./payouts";
 import { type Proposal, wholeLine } from "./proposal";
-import { proposeSums } from "./several-pieces";
+import { proposeNetRents, proposeSums } from "./several-pieces";
 import { type OtherSide, otherSidesOf } from "./transfers";
 import { proposeCategories } from "./without-piece";
 
@@ -27,7 +27,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const likely = likelyPieces(known, movement);
   const { moved, payable, instalments, named, isExact, isBefore, isTakings } = likely;
   const propose = (piece: PayablePiece) => proposePiece(piece, likely);
-  const together = proposeSums(likely);
+  const sums = proposeSums(likely);
+  const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
   const lessFee = proposePayouts(likely, ofDay);
   const toldPieces = new Set(

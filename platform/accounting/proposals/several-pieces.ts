@@ -75,3 +75,36 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     ];
   });
 }
+
+/** More of them come to many a sum by chance. */
+const MOST_REPAIRS = 5;
+
+/** A manager pays out rents less his own bill, and less those of others that he paid from them, as for a repair. */
+export function proposeNetRents(likely: LikelyPieces): readonly Proposal[] {
+  const { movement, moved, open, payable, named, isTakings, isAlong, isBefore, isExact } = likely;
+  if (movement.amount <= 0 || isTakings || payable.some((one) => named.has(one) && isExact(one))) {
+    return [];
+  }
+  const bills = open.filter((one) => !isAlong(one) && isBefore(one) && !one.is_foreign);
+  return payable.flatMap((rents): readonly Proposal[] => {
+    const own = bills.filter((one) => one.party !== null && one.party === rents.party);
+    const kept = toCents(rents.open) - toCents(moved) - sumOf(own, -1);
+    // What comes to it exactly has been proposed.
+    if (!named.has(rents) || rents.is_foreign || own.length === 0 || kept <= 0) return [];
+    const others = bills.filter((one) => !own.includes(one)).slice(0, MOST_REPAIRS);
+    const repairs = summingUpTo(others, kept, -1) ?? [];
+    const taken = [...own, ...repairs];
+    const left = repairs.length > 0 ? 0 : kept / 100;
+    const line = { ...wholePieceLine(rents), amount: (toCents(rents.open) - toCents(left)) / 100 };
+    return [
+      {
+        label: joined(rents.party, `${taken.length + 1} pièces`),
+        description: joined(
+          ...[inEuros(rents.open), ...taken.map((one) => inEuros(-one.open))],
+          left > 0 ? `${inEuros(left)} resteront ouverts` : "Somme exacte",
+        ),
+        lines: [line, ...taken.map(wholePieceLine)],
+      },
+    ];
+  });
+}

@@ -1,5 +1,5 @@
 import { Show } from "solid-js";
-import type { Movement } from "../../../platform/accounting/proposals/known";
+import { type Movement, pieceName } from "../../../platform/accounting/proposals/known";
 import { isOfTill } from "../../../platform/accounting/records/settling";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
@@ -22,6 +22,11 @@ export function ShortPayment(props: {
     const { piece, left } = props.part;
     announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], props.movement));
   };
+  /** Fees would count once more beside their bill. */
+  const whatKeptIt = () =>
+    props.part.ownBill
+      ? `Gardés pour «\u00a0${pieceName(props.part.ownBill)}\u00a0», ou pour une facture payée pour vous\u00a0? Ajoutez-la par «\u00a0Pièce\u00a0». `
+      : "Gardés par une plateforme\u00a0? Ajoutez «\u00a0Frais\u00a0». ";
   const writeVouchers = () => {
     dialog.close();
     announce("tolvo-write-entry", vouchersOn(props.part.piece, props.movement));
@@ -37,8 +42,7 @@ export function ShortPayment(props: {
         fallback={
           <>
             <small>
-              {props.movement.amount > 0 &&
-                "Gardés par une plateforme\u00a0? Ajoutez «\u00a0Frais\u00a0». "}
+              {props.movement.amount > 0 && whatKeptIt()}
               Un escompte&nbsp;? Passez d'abord son écriture.
             </small>
             <TolvoButton size="small" disabled={!vat.value()} onClick={writeDiscount}>

@@ -126,6 +126,8 @@ export function invoiceFor(
 export interface PartPaid {
   readonly piece: PayablePiece;
   readonly left: number;
+  /** What its party bills the company, and may have kept: a manager's fee. */
+  readonly ownBill?: PayablePiece | undefined;
 }
 
 /** The invoice that a movement alone pays by these lines, and not all of it. */
@@ -139,7 +141,12 @@ export function partPaid(
   if (!line || !piece || others.length > 0) return undefined;
   const isPayment = piece.sign * amount > 0 && !piece.is_foreign;
   const left = (amountCents(piece.open) - amountCents(parseTypedAmount(line.amount) ?? 0)) / 100;
-  return isPayment && piece.nature.startsWith("FACTURE") && left > 0 ? { piece, left } : undefined;
+  if (!isPayment || !piece.nature.startsWith("FACTURE") || left <= 0) return undefined;
+  const ownBill = pieces.find(
+    (one) =>
+      one.party !== null && one.party === piece.party && one.sign * amount < 0 && one.open > 0,
+  );
+  return { piece, left, ownBill };
 }
 
 /** What to think of the rest of a till's closing: vouchers and cheques come in on other days, and are no fee. */
