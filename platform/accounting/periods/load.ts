@@ -90,7 +90,9 @@ export async function loadPeriods(
     const missing = missingFrom(row, neededFor(row.type), gaps);
     const obstacles = missing.reduce((sum, { count }) => sum + count, questions);
     const status = periodStatus({ ...row, obstacles }, today);
-    return { ...row, obstacles, ...status, ...(row.is_unclaimed && { due_date: null }) };
+    // Whoever may have had it filed elsewhere isn't late with it.
+    const isAsked = row.is_unclaimed || row.was_due_before_company;
+    return { ...row, obstacles, ...status, ...(isAsked && { due_date: null }) };
   });
 }
 

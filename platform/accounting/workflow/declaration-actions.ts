@@ -58,7 +58,7 @@ function filing(
     stage: "declaration",
     period,
     form: form_code,
-    dueDate: due_date,
+    dueDate: period.was_due_before_company ? undefined : due_date,
     impact: "Un dépôt après l’échéance peut entraîner une majoration.",
   } as const;
   switch (declaration?.state) {

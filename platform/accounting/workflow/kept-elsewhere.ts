@@ -1,4 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
+import { isSettled } from "../periods/status";
 import { addMonths, type Day, formatDay, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
 import type { Draft } from "./draft";
@@ -52,8 +53,12 @@ export function keptElsewhere(periods: readonly PeriodRecord[], facts: WorkFacts
       ...common,
       ...(months.length > 1 && { months }),
       stage: "documents",
-      // Whoever answers it may have nothing late: it stands before the returns that it is about.
-      dueDate: alike.flatMap(({ due_date }) => due_date ?? []).sort()[0],
+      // It stands before all returns: whoever answers it may have nothing late.
+      dueDate: alike
+        .flatMap(({ obligations }) =>
+          obligations.flatMap((one) => (isSettled(one) ? [] : one.due_date)),
+        )
+        .sort()[0],
       blocking: true,
       title: isAllThatWasDue(alike, facts)
         ? partTitle(exercise, year, facts)

@@ -1,3 +1,4 @@
+import { todayIso } from "../../../platform/accounting/records/days";
 import type {
   ActionPlan,
   WorkflowAction,
@@ -72,8 +73,11 @@ export const asksAnnualReturn = ({ subject_key }: WorkflowAction) =>
 export const asksWhoKept = ({ subject_key }: WorkflowAction) =>
   subject_key.startsWith("period.close_previous:");
 
-export const getWorkflowActionDueDate = (action: WorkflowAction, options: Options) =>
-  action.due_date || (!asksWhoKept(action) && optionOf(action, options)?.dueDate) || null;
+export function getWorkflowActionDueDate(action: WorkflowAction, options: Options) {
+  const { due_date } = action;
+  if (asksWhoKept(action)) return due_date && due_date >= todayIso() ? due_date : null;
+  return due_date || optionOf(action, options)?.dueDate || null;
+}
 
 export function getWorkflowActionPeriodContext(action: WorkflowAction, options: Options) {
   const option = optionOf(action, options);
