@@ -184,7 +184,7 @@ describe("in the books that the tools keep", () => {
       ...filters.map(({ attributes }) => attributes.sql),
       ...files.flatMap(({ frontmatter }) => choicesIn(frontmatter.crud)),
     ];
-    expect(statements).toHaveLength(14);
+    expect(statements).toHaveLength(15);
     for (const sql of statements) {
       expect((await books.done("query", { sql })).columns).toEqual(["value", "label"]);
     }
