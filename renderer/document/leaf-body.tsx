@@ -14,6 +14,7 @@ import {
   buildMessagesByPathFromIssueOverlays,
 } from "../forms/schema/issue-overlays";
 import { plainChoices, resolveBlockingContentSpec } from "../forms/schema/resolution";
+import { tellAnswered } from "../forms/tell-answered";
 import { listOf, recordOf } from "../foundation/values";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { SectionActionBar } from "../kit/section/section";
@@ -326,7 +327,9 @@ function BlockingAnswer(props: {
               props.blocking.code,
               answer,
             );
-            return isMcpError(told) ? mcpErrorText(told) : undefined;
+            if (isMcpError(told)) return mcpErrorText(told);
+            tellAnswered(database, told);
+            return undefined;
           }}
         />
       )}

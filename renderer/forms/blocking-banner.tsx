@@ -17,7 +17,7 @@ import { blockingDetailLines } from "./schema/blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./schema/blocking-text";
 import { plainChoices } from "./schema/resolution";
 import { createTask } from "./task";
-import { tellDone } from "./tell-done";
+import { tellAnswered } from "./tell-answered";
 
 const MOST_LINES = 4;
 /** Said where entries would become final with the old amounts. */
@@ -66,16 +66,8 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
       const answer = await run();
       if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
       props.onResolved();
-      const { _correlation_id: id, _is_final: isFinal } = answer.presentation ?? {};
-      // The question is gone with its answer, and nothing else leads back to it.
-      if (chosen && id) {
-        tellDone("Réponse enregistrée", chosen, isFinal ? undefined : () => void takeBack(id));
-      }
+      if (chosen) tellAnswered(database, answer, chosen);
     });
-  async function takeBack(id: string) {
-    const result = await database.undoAction(id);
-    if (!result.ok) tellFailure(result.error, "Annulation impossible");
-  }
   const resolve = (resolution?: Fields, chosen?: string) =>
     settle(
       () =>

@@ -1,0 +1,20 @@
+import type { ChangeAnswer } from "../../platform/accounting/records/changes";
+import type { useDatabase } from "../data/context";
+import { tellFailure } from "./failure";
+import { tellDone } from "./tell-done";
+
+/** A question is gone with its answer, and nothing else leads back to it. */
+export function tellAnswered(
+  { undoAction }: Pick<ReturnType<typeof useDatabase>, "undoAction">,
+  answer: object,
+  chosen?: string,
+) {
+  const { presentation }: Partial<ChangeAnswer> = answer;
+  if (!presentation) return;
+  const { _correlation_id: id, _is_final: isFinal } = presentation;
+  const takeBack = async () => {
+    const result = await undoAction(id);
+    if (!result.ok) tellFailure(result.error, "Annulation impossible");
+  };
+  tellDone("Réponse enregistrée", chosen, isFinal ? undefined : () => void takeBack());
+}
