@@ -204,3 +204,19 @@ test.each([
   ]);
   await expect(choose({ regime_fiscal: "MICRO" })).rejects.toThrow(/micro-entreprise/);
 });
+
+test("the agent says since when a VAT regime holds: without a day all that was approved would count as wrong", async () => {
+  const choose = (more: object) =>
+    desk.books.call(
+      "init_fiscal_config",
+      { siren, regime_tva: "FRANCHISE", assujetti_tva: false, ...more },
+      { actor: "LLM" },
+    );
+  await approved(`${last}-03-12`);
+  expect(await choose({})).toMatchObject({
+    status: "ERROR",
+    suggested_alternative: expect.stringContaining("tva_depuis"),
+  });
+  expect(await choose({ tva_depuis: `${last + 1}-01-01` })).toMatchObject({ status: "OK" });
+  expect(await periodsOf("TVA")).toHaveLength(12);
+});

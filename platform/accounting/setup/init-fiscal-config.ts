@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
-import { changes, type SimpleTool } from "../core/tool";
+import { type ChangeCall, changes, type SimpleTool } from "../core/tool";
 import { followSettings } from "../made-records/follow-settings";
 import { formerCalendar, formerSettings, keepSettledYears } from "../periods/former-choices";
 import { endSimplifiedVat } from "../periods/plan";
@@ -25,6 +25,19 @@ const settings = {
   closing_month: closingMonth,
 };
 
+/** Without a day all that was approved under the former regime counts as wrong: the settings' form asks for it. */
+async function refuseUntold({ tx, caller }: ChangeCall): Promise<void> {
+  if (caller.actor !== "LLM") return;
+  const booked = await tx.first(
+    "SELECT 1 FROM journal_entry_header WHERE decision = 'APPROVED' AND journal_code IN ('AC', 'VE') LIMIT 1",
+  );
+  if (!booked) return;
+  throw new Refusal("Depuis quand ce régime de TVA s’applique-t-il\u00a0?", {
+    suggested_alternative:
+      "Demande-le à l’utilisateur, puis indique ce jour dans tva_depuis, ou null si l’ancien régime était une erreur dès le début.",
+  });
+}
+
 export const initFiscalConfig = {
   name: "init_fiscal_config",
   description: "Records the tax regime and plans the accounting periods with their obligations.",
@@ -46,7 +59,7 @@ export const initFiscalConfig = {
       assujetti_tva: optional(boolean),
       regime_tva: optional(settings.regime_tva),
       tva_depuis: clearable(day).describe(
-        "First day with VAT after the franchise, or first day in franchise after VAT: what is dated before follows the former rule.",
+        "First day with VAT after the franchise, or first day in franchise after VAT: what is dated before follows the former rule. Null when the former choice was a mistake from the start.",
       ),
       regime_tva_depuis: clearable(day).describe(
         "First day of this rhythm of returns, when another one was right before. Without it the former choice was a mistake, and all returns that nobody filed follow the new one.",
@@ -97,6 +110,7 @@ export const initFiscalConfig = {
       }
       // A day that was known before the turn began the former state.
       const turns = stored && stored.assujetti_tva !== liable;
+      if (turns && changed.tva_depuis === undefined) await refuseUntold(call);
       const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
       const isSameMonth = stored?.closing_month === complete.closing_month;
       const closing = changed.closing_day ?? (isSameMonth ? stored.closing_day : 31);
