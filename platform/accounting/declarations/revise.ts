@@ -80,6 +80,17 @@ export async function reviseDeclarations(
       touched.push(...(await returnsAfter(tx, String(period_id))));
     }
   }
+  await judgeAll(tx, touched);
+  if (changes.some(changesTax)) {
+    for (const one of await preparedResults(tx)) await renewRemarks(tx, one);
+  }
+  if (changes.some(({ table }) => table === "reconciliation_item")) {
+    for (const one of await awaitingPayments(tx)) await renewRemarks(tx, one);
+  }
+}
+
+/** These returns, and the next ones where they take something else over now. */
+async function judgeAll(tx: Transaction, touched: StoredReturn[]): Promise<void> {
   const outdated = new Set<string>();
   for (const one of touched) {
     if (outdated.has(one.id)) continue;
@@ -90,12 +101,15 @@ export async function reviseDeclarations(
       touched.push(...(await returnsAfter(tx, one.period_id)));
     }
   }
-  if (changes.some(changesTax)) {
-    for (const one of await preparedResults(tx)) await renewRemarks(tx, one);
-  }
-  if (changes.some(({ table }) => table === "reconciliation_item")) {
-    for (const one of await awaitingPayments(tx)) await renewRemarks(tx, one);
-  }
+}
+
+/** What was to be corrected by a version that asked for it also where no tax changes. */
+export async function reviseSentVat(tx: Transaction): Promise<void> {
+  const sent = await tx.all<StoredReturn>(
+    `SELECT * FROM fiscal_declaration
+     WHERE state = 'NEEDS_REVISION' AND submitted_at IS NOT NULL AND form_code IN ('CA3', 'CA12')`,
+  );
+  await judgeAll(tx, sent);
 }
 
 /** Somebody has just told that it was sent. */

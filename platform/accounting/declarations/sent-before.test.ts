@@ -111,6 +111,14 @@ test("an exempt sale approved since corrects nothing: the next return tells it, 
   await care("04-20", 10);
   expect(await states()).toEqual([{ state: "SUBMITTED" }]);
   expect(await box("06", "E2_BASE_HT")).toBe(94);
+  // A former version asked for its correction.
+  await desk.books.prepare(
+    "UPDATE fiscal_declaration SET state = 'NEEDS_REVISION', told_later = NULL WHERE state = 'SUBMITTED'",
+  );
+  await desk.books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
+  await desk.books.done("set_database", { dsn: desk.books.address });
+  expect(await states()).toEqual([{ state: "SUBMITTED" }]);
+  expect(await box("06", "E2_BASE_HT")).toBe(94);
   const declaration_id = await prepare("06");
   const submitted_at = `${desk.year}-07-12`;
   await desk.done("fiscal_action", "SUBMIT", { declaration_id, submitted_at });
