@@ -251,7 +251,19 @@ test("a tenant's deposit on an open bill never was income, nor equipment on one 
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
   };
   const rent = "revenus_immeubles";
-  await pay(await bill("FACTURE_CLIENT", "11-05", [[rent, 600]]), 600, `${year}-11-06`);
+  // Paid out by who manages the flat, less his own bill.
+  const let_out = await bill("FACTURE_CLIENT", "11-05", [[rent, 600]]);
+  const fee = await bill("FACTURE_FOURNISSEUR", "11-05", [["honoraires", 40]]);
+  const { txn_id } = await desk.movement("11", 560);
+  const parts = [
+    [let_out, 600],
+    [fee, 40],
+  ] as const;
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id,
+    items: parts.map(([document_id, amount_eur]) => ({ role: "PAYMENT", document_id, amount_eur })),
+    justification: "Compte rendu de gérance",
+  });
   const first = [
     [rent, 500],
     ["depot_garantie_recu", 900],
@@ -282,12 +294,21 @@ test("a tenant's deposit on an open bill never was income, nor equipment on one 
     const sections = await database.read(async (tx) =>
       formalitySections(tx, await findFiling(tx, id, "REVENU_DIRIGEANT")),
     );
-    return /moins les charges payées","([^"]*)"/.exec(JSON.stringify(sections))?.[1];
+    const told = /(moins les charges payées|Prestations de services)","([^"]*)"/;
+    return told.exec(JSON.stringify(sections))?.[2]?.replace(/\s/g, " ");
   };
   const next = String(Number(year) + 1);
   await pay(open, 1400, `${next}-01-01`);
   await desk.approveAll();
-  expect([await income(year), await income(next)]).toEqual(["600,00\u00a0€", "500,00\u00a0€"]);
+  expect([await income(year), await income(next)]).toEqual(["560,00 €", "500,00 €"]);
+  // Who lets furnished rooms under the micro regime is taxed on all that his tenants paid.
+  await books.done("init_fiscal_config", {
+    ...monthlyRegime,
+    ...taxes,
+    categorie_activite: "BIC",
+    regime_fiscal: "MICRO",
+  });
+  expect([await income(year), await income(next)]).toEqual(["600,00 €", "500,00 €"]);
   await database.close();
   await books.close();
 });
