@@ -247,7 +247,7 @@ test("a manager pays out rents less his own bill, and less the repair that he pa
   const payout = { ...movement, amount: 1086.28, label: "VIR AGENCE DU PORT" };
   const bill = (id: string, open: number, more = {}) => piece(id, { open, ...more });
   const pieces = [
-    bill("rents", 1330, { sign: 1, party }),
+    bill("rents", 1330, { sign: 1, party, category: "revenus_immeubles" }),
     bill("fee", 111.72, { party }),
     bill("insurer", 240, { party: "Assurances Rey" }),
   ];

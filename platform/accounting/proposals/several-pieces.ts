@@ -1,5 +1,6 @@
 import { saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
+import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import type { PayablePiece } from "./known";
@@ -86,11 +87,13 @@ export function proposeNetRents(likely: LikelyPieces): readonly Proposal[] {
     return [];
   }
   const bills = open.filter((one) => !isAlong(one) && isBefore(one) && !one.is_foreign);
-  return payable.flatMap((rents): readonly Proposal[] => {
+  // Other customers who bill the company too pay a part of theirs, and get their own money apart.
+  const paidOut = payable.filter((one) => isRent(one.category) && named.has(one));
+  return paidOut.flatMap((rents): readonly Proposal[] => {
     const own = bills.filter((one) => one.party !== null && one.party === rents.party);
     const kept = toCents(rents.open) - toCents(moved) - sumOf(own, -1);
     // What comes to it exactly has been proposed.
-    if (!named.has(rents) || rents.is_foreign || own.length === 0 || kept <= 0) return [];
+    if (rents.is_foreign || own.length === 0 || kept <= 0) return [];
     const others = bills.filter((one) => !own.includes(one)).slice(0, MOST_REPAIRS);
     const repairs = summingUpTo(others, kept, -1) ?? [];
     const taken = [...own, ...repairs];
