@@ -243,9 +243,14 @@ export function sameSalesQuestion(
   if (!found) return [];
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
   const { pieces, payouts, isOnlySum, isOfOrders } = found;
-  const [yes, no] = isOfOrders ? ["Oui, ce", "Non, ce"] : ["Ce", "Ce"];
-  const same = { value: "same", label: `${yes} sont les mêmes ventes${takenBack}` };
-  const apart = { value: "keep", label: `${no} sont d’autres ventes` };
+  const isCredit = piece.nature === "AVOIR_CLIENT";
+  const [yes, no] = isCredit
+    ? ["C’est le même remboursement", "C’en est un autre"]
+    : isOfOrders
+      ? ["Oui, ce sont les mêmes ventes", "Non, ce sont d’autres ventes"]
+      : ["Ce sont les mêmes ventes", "Ce sont d’autres ventes"];
+  const same = { value: "same", label: `${yes}${takenBack}` };
+  const apart = { value: "keep", label: no };
   const about = pieces.map(({ id }) => id);
   if (payouts.length > 0) {
     const paid = { value: "paid", label: "Oui" };
@@ -261,19 +266,18 @@ export function sameSalesQuestion(
   const more = others.length > 0 ? counted(others.length + 1, "autre pièce") : second;
   const by = more ? `${first} et ${more}` : first;
   const sum = formatAmount(abs(amountDue(piece.facts)));
+  const text = isCredit
+    ? `Un remboursement de ${sum} est déjà déduit de ${by}. Qu’en est-il\u00a0?`
+    : isOfOrders
+      ? `Sur ${by}, ${sum} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total de ce relevé. La caisse compte-t-elle aussi ces commandes\u00a0?`
+      : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
   return [
-    raise(
-      "payment_counted",
-      isOfOrders
-        ? `Sur ${by}, ${sum} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total de ce relevé. La caisse compte-t-elle aussi ces commandes\u00a0?`
-        : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`,
-      {
-        about,
-        details: { context: { listed_document_ids: about } },
-        // Other sales may come to it by chance, and would count no more.
-        ...choices(...(isOnlySum ? [apart, same] : [same, apart])),
-      },
-    ),
+    raise("payment_counted", text, {
+      about,
+      details: { context: { listed_document_ids: about } },
+      // Other sales may come to it by chance, and would count no more.
+      ...choices(...(isOnlySum ? [apart, same] : [same, apart])),
+    }),
   ];
 }
 

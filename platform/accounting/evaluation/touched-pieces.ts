@@ -28,6 +28,7 @@ import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { closingRestTies } from "../reconciliation/closing-rests";
 import { creditTies } from "../reconciliation/credits";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
+import { netRefundTies } from "../reconciliation/net-refunds";
 import { sameSalesTies } from "../reconciliation/same-sales";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
@@ -84,6 +85,7 @@ const allTies: readonly TiesOf[] = [
   billedPayoutTies,
   misplacedPayoutTies,
   sameSalesTies,
+  netRefundTies,
   penaltyTies,
   transferTies,
   progressTies,

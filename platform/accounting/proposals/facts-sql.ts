@@ -75,16 +75,21 @@ export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_t
 
 /** Tills, web shops and platforms add up what they sold less what they gave back. */
 export const netClosingSql = (txnId: string) => sql<NetClosing>`SELECT closing.id,
-    coalesce(closing.metadata->>'invoice_number', party.name) AS name, EXISTS (
-      SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
-      JOIN bank_transaction paid ON paid.id = txn_id
-      WHERE doc_id = closing.id AND paid.bank_account_id = txn.bank_account_id AND paid.amount > 0) AS is_own
+    coalesce(closing.metadata->>'invoice_number', party.name) AS name, ARRAY(
+      SELECT DISTINCT paid.label FROM bank_transaction paid JOIN reconciliation_group recon ON txn_id = paid.id
+      JOIN reconciliation_item ON group_id = recon.id JOIN document sale ON sale.id = doc_id
+      JOIN third_party buyer ON buyer.id = sale.third_party_id AND is_of_till(buyer.name)
+      WHERE paid.bank_account_id = txn.bank_account_id AND paid.amount > 0
+        AND paid.value_date BETWEEN txn.value_date - 62 AND txn.value_date) AS customers
   FROM bank_transaction txn
   JOIN document closing ON closing.nature = 'FACTURE_CLIENT' AND counts(closing)
     AND closing.amount > -txn.amount AND closing.doc_date BETWEEN value_date
       AND date_trunc('month', value_date) + interval '1 month - 1 day'
   JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
-  WHERE txn.id = '${txnId}' AND txn.amount < 0 ORDER BY is_own DESC, closing.doc_date, closing.id LIMIT 1`;
+  WHERE txn.id = '${txnId}' AND txn.amount < 0 ORDER BY EXISTS (
+      SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+      JOIN bank_transaction paid ON paid.id = txn_id AND paid.bank_account_id = txn.bank_account_id
+      WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1`;
 
 /** A sole trader who doesn't say who manages is his company. */
 export const managersSql = (day: string) => sql<Manager>`SELECT told.name,

@@ -76,8 +76,8 @@ export interface TaxDebt {
 export interface NetClosing {
   readonly id: string;
   readonly name: string;
-  /** Of its sales some were paid into the very account that the money left. */
-  readonly is_own: boolean;
+  /** Who paid such sales into the very account that the money left, as the bank words it. */
+  readonly customers: readonly string[];
 }
 
 export interface Manager {

@@ -1,3 +1,4 @@
+import { isNamedBy } from "../records/bank-texts";
 import { plainWords } from "../records/names";
 import { inFewWords, joined } from "../records/texts";
 import { distance, type Known, type PayablePiece } from "./known";
@@ -31,12 +32,16 @@ export function proposeNetClosing(
 ): readonly Proposal[] {
   const piece = pieces.find(({ id }) => id === closing?.id);
   if (!closing || !piece || piece.paid === 0 || !saysGivenBack(movement.label)) return [];
+  // Who lent the company money, or paid for it, gets that back too.
+  const isCustomer = closing.customers.some((label) => isNamedBy(movement.label, label));
   return [
     {
       label: `Déjà déduit de «\u00a0${closing.name}\u00a0»`,
       description: joined(piece.date && inFewWords(piece.date), "Remboursement d’un client"),
       lines: wholeLine("PIECE", closing.id, movement),
-      isDoubtful: !closing.is_own,
+      // Beside its credit note nothing is filled in.
+      isSure: isCustomer,
+      isDoubtful: !isCustomer,
     },
   ];
 }

@@ -561,14 +561,18 @@ test("what a wallet gave back is taken off in the report of its sales: a credit 
   const report = piece("report", { party: "Clients", open: 900, paid: 210, sign: 1 });
   const note = piece("note", { nature: "AVOIR_CLIENT", party: "Julie Marchal", open: 35 });
   const back = { ...movement, amount: -35, label: "Remboursement à Julie Marchal" };
-  const found = (pieces: readonly PayablePiece[], is_own = true) =>
-    suggestionsFor({ pieces, netClosing: { id: "report", name: "Ventes 10", is_own } }, back).map(
-      ({ lines, isDoubtful = false }) => [lines[0]?.choice, isDoubtful],
-    );
+  const found = (pieces: readonly PayablePiece[], customer = "Paiement de Julie Marchal") => {
+    const netClosing = { id: "report", name: "Ventes 10", customers: [customer] };
+    return suggestionsFor({ pieces, netClosing }, back).map(({ lines, isDoubtful = false }) => [
+      lines[0]?.choice,
+      isDoubtful,
+    ]);
+  };
   expect(found([report])).toEqual([["report", false]]);
-  expect(found([report], false)).toEqual([["report", true]]);
+  expect(found([report], "REMISE CB 0012")).toEqual([["report", true]]);
   expect(found([{ ...report, paid: 0 }])).toEqual([]);
-  expect(found([report, note])[0]).toEqual(["note", false]);
+  // Which one it is asks the credit note then.
+  expect(found([report, note]).map(([choice]) => choice)).toEqual(["report", "note"]);
 });
 
 test("who sold something before may buy something now", () => {

@@ -54,11 +54,13 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   const paid = paidPieces(likely);
+  const netClosing = proposeNetClosing(known, likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
   const rank = (piece: PayablePiece) =>
     (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
   return [
+    ...netClosing.filter(({ isSure }) => isSure),
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(propose),
     ...instalments.map((piece) => ({ ...propose(piece), isSure: true })),
     ...together,
@@ -78,7 +80,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
     ...lessFee,
     ...paid.others.map(propose),
-    ...proposeNetClosing(known, likely),
+    ...netClosing.filter(({ isSure }) => !isSure),
     ...paid.takenBack.map(propose),
   ].slice(0, 3);
 }

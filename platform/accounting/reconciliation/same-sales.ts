@@ -6,6 +6,7 @@ import type { Piece } from "../pieces/facts";
 import { isNamedBy, namedBy, services } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
+import { findNetRefund } from "./net-refunds";
 import { type CountingPiece, type Statement, type ToldSales, toldSales } from "./told-sales";
 
 /** What counts sales already that the statement of a card service or a platform tells once more. */
@@ -61,6 +62,10 @@ const isAround = (sale: string, statement: string) => `${sale}.id <> ${statement
 export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales | undefined> {
   const { facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
+  if (facts.variant === "credit_note") {
+    const closing = await findNetRefund(tx, piece);
+    return closing && { pieces: [closing], payouts: [], isOnlySum: false };
+  }
   // What a deposit was too high goes back: those are no sales.
   if (!facts.total || facts.total < 0) return undefined;
   const others = toldApart(piece, "payment_counted");
