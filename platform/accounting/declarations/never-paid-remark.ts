@@ -24,12 +24,14 @@ export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts):
       : [];
   });
   const isKept = pieces.some(({ kind }) => kind === "fees");
-  const paid = `payés autrement${isKept ? " ou retenus sur vos encaissements" : ""}`;
+  const kept = isKept
+    ? "\u00a0; si des frais ont été retenus sur un versement, ajoutez leur facture à son rapprochement"
+    : "";
   const twice = form_code.startsWith("CA")
     ? "leur TVA compte deux fois"
     : "ils comptent deux fois dans le résultat";
   return (
     pieces.length > 0 &&
-    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été ${paid}, indiquez-le sur leur pièce\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été payés autrement, indiquez-le sur leur pièce${kept}\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
   );
 }

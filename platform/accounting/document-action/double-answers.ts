@@ -9,9 +9,8 @@ import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { awaitedAnswer } from "../pieces/awaited-bill";
 import type { Piece } from "../pieces/facts";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
-import { payByRests } from "../reconciliation/closing-rests";
+import { findKeptFees, payByKept } from "../reconciliation/kept-fees";
 import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
-import { payByFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import { countOnce, leaveStatement } from "./count-once";
@@ -22,6 +21,11 @@ import { takeExpected } from "./take-expected";
 /** Those that were told for something else pay this piece. */
 async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
   if (!(await takeMisplacedPayouts(call.tx, piece))) await takeCategoryPayments(call, piece);
+}
+
+async function takeKeptFees({ tx }: ChangeCall, piece: Piece): Promise<void> {
+  const found = await findKeptFees(tx, piece);
+  if (found) await payByKept(tx, piece, found);
 }
 
 /** In the exercise after its own, or in the one that runs: as long as its date is the same. */
@@ -36,10 +40,9 @@ export const doubleAnswers = {
   },
   number_used_twice: keepOrReject("Doublon"),
   bills_listed: keepOrReject("Doublon"),
-  fees_withheld: async ({ tx }, id, resolution, remember) => {
+  fees_withheld: async (call, id, resolution, remember) => {
     if (chosen(resolution, ["paid", "keep"]) === "keep") return remember("keep");
-    await payByRests(tx, id);
-    await payByFees(tx, id);
+    await settledBy(takeKeptFees, call, id);
   },
   list_booked: (call, id, resolution, remember) =>
     chosen(resolution, ["reverse_list", "keep"]) === "keep"

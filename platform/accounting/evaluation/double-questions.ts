@@ -2,10 +2,9 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
 import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
-import type { KeptRests } from "../reconciliation/closing-rests";
+import type { Kept, KeptFees } from "../reconciliation/kept-fees";
 import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
-import type { WithheldFees } from "../reconciliation/withheld-fees";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
@@ -107,60 +106,38 @@ export function listQuestion(piece: Piece, bills: readonly string[]): Raised[] {
   ];
 }
 
-const isPaidByFees = choices(
-  { value: "paid", label: "Oui, ils la règlent" },
-  { value: "keep", label: "Non, elle reste à payer" },
-);
-
-/** A bill of what a card service kept already would count it twice, and stay unpaid for good. */
-export function feesQuestion(fees: WithheldFees | undefined): Raised[] {
-  if (!fees) return [];
-  return [
-    raise(
-      "fees_withheld",
-      `${keptFees(fees)} comptent déjà. S’agit-il de ceux de cette facture\u00a0?`,
-      {
-        about: [fees.month],
-        ...isPaidByFees,
-      },
-    ),
-  ];
-}
-
 const listed = new Intl.ListFormat("fr");
 
-/** Both would stay open for good: the rest of the closings, and the bill. */
-export function closingRestsQuestion(kept: KeptRests | undefined): Raised[] {
-  if (!kept) return [];
-  const { rests, fees, shared } = kept;
-  if (shared) {
-    return [
-      raise(
-        "fees_withheld",
-        `Les versements de ce mois, ${formatAmount(total(shared.map(({ amount }) => amount)))} en tout, sont inférieurs aux ventes. Cette facture a-t-elle été retenue sur eux\u00a0?`,
-        { about: [...new Set(shared.map(({ closing }) => closing))], ...isPaidByFees },
-      ),
-    ];
-  }
-  const sumOf = (all: readonly { readonly amount: number }[]) =>
-    formatAmount(total(all.map(({ amount }) => amount)));
-  const names = new Set(rests.map(({ name }) => `«\u00a0${name}\u00a0»`));
+/** Both would stay open for good: the bill, and what was kept for it. */
+export function feesQuestion(found: KeptFees | undefined): Raised[] {
+  if (!found) return [];
+  const { kept, month, isShare } = found;
+  const sumOf = (all: readonly Kept[]) => formatAmount(total(all.map(({ amount }) => amount)));
+  const rests = kept.filter(({ closing }) => closing);
+  const fees = kept.filter(({ closing }) => !closing);
+  const names = new Set(rests.map(({ closing }) => `«\u00a0${closing}\u00a0»`));
   const told = fees.length > 0 ? `, et ${sumOf(fees)} comptent déjà en frais` : "";
+  const text = isShare
+    ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${sumOf(kept)} a-t-elle été retenue sur eux\u00a0?`
+    : rests.length > 0
+      ? `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`
+      : `${sumOf(fees)} de frais, retenus sur ${payoutsOf(fees)}, comptent déjà. S’agit-il de ceux de cette facture\u00a0?`;
   return [
-    raise(
-      "fees_withheld",
-      `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`,
-      { about: rests.map(({ closing }) => closing), ...isPaidByFees },
-    ),
+    raise("fees_withheld", text, {
+      about: rests.length > 0 ? rests.map(({ id }) => id) : [month],
+      ...choices(
+        { value: "paid", label: "Oui, ils la règlent" },
+        { value: "keep", label: "Non, elle reste à payer" },
+      ),
+    }),
   ];
 }
 
-function keptFees({ fees }: WithheldFees): string {
-  const days = fees.map(({ day }) => day);
-  const sum = formatAmount(total(fees.map(({ amount }) => amount)));
+function payoutsOf(fees: readonly Kept[]): string {
   const [payer, another] = new Set(fees.map((fee) => fee.payer));
   const named = payer && !another ? ` «\u00a0${payer.toUpperCase()}\u00a0»` : "";
-  return `${sum} de frais, retenus sur ${counted(fees.length, "encaissement")}${named} ${daysOf(days, "du")},`;
+  const days = fees.map(({ day }) => day);
+  return `${counted(fees.length, "encaissement")}${named} ${daysOf(days, "du")}`;
 }
 
 /** Beside its bills, a list that was approved as one counts them twice. */

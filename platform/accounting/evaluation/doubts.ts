@@ -3,16 +3,14 @@ import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
-import { findClosingRests } from "../reconciliation/closing-rests";
+import { findKeptFees, payByKept } from "../reconciliation/kept-fees";
 import { findSameSales } from "../reconciliation/same-sales";
-import { findWithheldFees } from "../reconciliation/withheld-fees";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
 import {
   billedPayoutQuestion,
   bookedListQuestion,
   categoryPaymentQuestion,
-  closingRestsQuestion,
   duplicateQuestion,
   feesQuestion,
   listQuestion,
@@ -28,10 +26,12 @@ import { unanswered } from "./unanswered";
 type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
 /** Also of a bill that was approved: the last payout of its month often comes later. */
-export const feeQuestions: Doubt = async (tx, piece) => [
-  ...feesQuestion(await findWithheldFees(tx, piece)),
-  ...closingRestsQuestion(await findClosingRests(tx, piece)),
-];
+export const feeQuestions: Doubt = async (tx, piece) => {
+  const found = await findKeptFees(tx, piece);
+  if (!found?.isKnown) return feesQuestion(found);
+  await payByKept(tx, piece, found);
+  return [];
+};
 
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([

@@ -34,13 +34,18 @@ export async function evaluate(
       (changesMovement(change) ||
         changesAdvance(change) ||
         leftovers.includes(change.table) ||
-        (change.table.startsWith("reconciliation_") && change.op === "delete")) &&
+        (change.table.startsWith("reconciliation_") && change.op === "delete") ||
+        takesKeptFees(change)) &&
       !asked.some(({ id }) => id === change.id),
   );
   if (moved.length === 0) return changes;
   await evaluateTouched(tx, loadChanges, moved);
   return loadChanges();
 }
+
+/** A bill was found to be paid by what payouts kept: their statements tell so. */
+const takesKeptFees = (change: RowChange) =>
+  change.table === "reconciliation_item" && Object(rowOf(change).metadata).is_fee === true;
 
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */
 async function changedReadings(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {

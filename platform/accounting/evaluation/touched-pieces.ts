@@ -25,14 +25,13 @@ import { bankRateTies } from "../reconciliation/bank-rates";
 import { billedPayoutTies } from "../reconciliation/billed-payouts";
 import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
-import { closingRestTies } from "../reconciliation/closing-rests";
 import { creditTies } from "../reconciliation/credits";
+import { keptFeeTies } from "../reconciliation/kept-fees";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
 import { netRefundTies } from "../reconciliation/net-refunds";
 import { sameSalesTies } from "../reconciliation/same-sales";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
-import { feeTies } from "../reconciliation/withheld-fees";
 import { awaitedTies } from "./awaited-bills";
 import { fuelTies } from "./fuel-in-mileage";
 import { payAdvanceTies } from "./pay-advances";
@@ -73,8 +72,7 @@ const allTies: readonly TiesOf[] = [
   movementTies,
   accountTies,
   twinTies,
-  feeTies,
-  closingRestTies,
+  keptFeeTies,
   fuelTies,
   awaitedTies,
   doubledTies,

@@ -2,12 +2,13 @@ import { expect, onTestFinished, test } from "vitest";
 import { toCents } from "../records/money";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
-import { billedFees, type WithheldFee } from "./withheld-fees";
+import { billedFees, type Kept } from "./kept-fees";
 
 const kept = (label: string, ...fees: readonly (readonly [day: string, amount: number])[]) =>
   fees.map(
-    ([day, amount]): WithheldFee => ({
+    ([day, amount]): Kept => ({
       id: `${label} ${day}`,
+      closing: null,
       group_id: "",
       amount,
       day: `2026-${day}`,

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
-import { taxed } from "../testing/monthly-papers";
+import { taxed, untaxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
 
 /** A till, those who pay out what it takes, and their bills of fees. */
@@ -18,15 +18,18 @@ async function openShop() {
       sender: { nom: "Atelier Lumen" },
       receiver: { nom },
     });
+  const explain = async (txn_id: string | undefined, items: readonly object[]) => {
+    const group = { txn_id, items, justification: "Relevé" };
+    const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    return { txn_id, items, group_id };
+  };
   const moved = async (day: string, label: string, amount: number, items: readonly object[]) => {
     const paper = await statement([day, label, amount]).tell(desk);
     const [txn] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE document_id = $1",
       [paper],
     );
-    const group = { txn_id: txn?.id, items, justification: "Relevé" };
-    const { id } = await desk.done("reconciliation_action", "CREATE_GROUP", group);
-    return String(id);
+    return explain(txn?.id, items);
   };
   const paid = (document_id: string, amount_eur: number) => ({
     role: "PAYMENT",
@@ -36,6 +39,7 @@ async function openShop() {
   return {
     ...desk,
     sale,
+    explain,
     moved,
     paid,
     bill: (day: string, nom: string, montants: object, description = "Commissions") =>
@@ -114,3 +118,56 @@ test("a marketplace's bill is known in what is left of a sale to its own name", 
   await shop.sayYes(bill);
   expect([await shop.leftOf(bill), await shop.leftOf(sale)]).toEqual([0, 0]);
 });
+
+test("a card service's next bill is settled as the last one was, until somebody takes that back", async () => {
+  const shop = await openShop();
+  await shop.takings("10-09", "SUMUP PAYOUT", 3000, 50);
+  const october = await shop.bill("10-31", "SumUp", untaxed(50));
+  expect(await shop.asked(october)).toHaveLength(1);
+  await shop.sayYes(october);
+  const payout = await shop.takings("11-09", "SUMUP PAYOUT", 3200, 54);
+  const november = await shop.bill("11-30", "SumUp", untaxed(54));
+  expect([await shop.asked(november), await shop.leftOf(november)]).toEqual([[], 0]);
+  // Told anew, without the bill.
+  await shop.done("reconciliation_action", "CANCEL_GROUP", {
+    group_id: payout.group_id,
+    reason: "Erreur",
+  });
+  await shop.explain(payout.txn_id, payout.items);
+  expect([await shop.asked(november), await shop.leftOf(november)]).toEqual([
+    [expect.anything()],
+    54,
+  ]);
+});
+
+test.each([
+  ["comes after its payout was approved", ["payout", "bill"]],
+  ["was approved before its payout", ["bill", "payout"]],
+] as const)(
+  "a bill that says itself that it was kept, and %s, needs no question",
+  async (_, order) => {
+    const shop = await openShop();
+    const sale = await shop.sale("V-1", "10-12", 240);
+    const steps = {
+      payout: () => shop.moved("10-15", "VIR KIOSQUO", 192, [shop.paid(sale, 192)]),
+      bill: () =>
+        shop.bill("10-31", "Kiosquo", taxed(40), "Commission, retenue sur vos versements"),
+    };
+    for (const step of order) {
+      await steps[step]();
+      await shop.approveAll();
+    }
+    const held = await shop.books.rows<{ line: string }>(
+      `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     WHERE decision = 'APPROVED' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+    );
+    expect(held.map(({ line }) => line)).toEqual([
+      "44566 8",
+      "44571 -40",
+      "512 192",
+      "627 40",
+      "707 -200",
+    ]);
+  },
+);
