@@ -219,7 +219,7 @@ export const documentSchemas = {
         accounting_category: reference("AccountingCategory"),
       }),
       description:
-        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur. `montants` keeps the totals printed above it.",
+        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed.",
     },
     ...expenseDetails,
     fiscal_categories: fiscalFacts,

@@ -24,6 +24,7 @@ import { loadPieces } from "../pieces/load";
 import { chooseRate } from "../qualification/choose-rate";
 import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
+import { soldBefore } from "../qualification/lone-deposits";
 import { unknownSale } from "../qualification/sold-assets";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
@@ -160,6 +161,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const late = invoiceOf({ answer: action });
     if (late) await reverseDocument(call, late.invoice, todayIso());
     if (late || !(await deductOnPaper(call, id, action))) await remember(action);
+  },
+  deposit_included: async ({ tx }, id, resolution, remember) => {
+    const answer = chosen(resolution, ["before", "after"]);
+    const [piece] = await loadPieces(tx, [id]);
+    await remember(answer, piece && answer === "after" ? { data: soldBefore(piece) } : {});
   },
   deposit_credited: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);

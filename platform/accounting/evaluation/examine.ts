@@ -24,6 +24,7 @@ import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/
 import { ofFormerRegime } from "../qualification/former-regime";
 import { treatAsBefore } from "../qualification/known-treatment";
 import { lateDepositQuestions } from "../qualification/late-deposits";
+import { loneDepositQuestions } from "../qualification/lone-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RulesOn } from "../qualification/rules";
@@ -194,6 +195,7 @@ async function bookingQuestions(
     ...vatQuestions(facts, chargesVat, company?.standardVat),
     ...(await untaxedSaleQuestions(tx, piece, company)),
     ...(await tipsQuestions(tx, piece, chargesVat)),
+    ...loneDepositQuestions(piece),
     ...(await advanceQuestions(tx, piece, () => isTotalPaid(tx, piece))),
     ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),

@@ -188,6 +188,27 @@ test.each([
   ]);
 });
 
+test.each([{ montant_ht: -1800 }, { montant_ttc: -1980 }])(
+  "a deposit isn't taken off totals that know it, by the lines of what was sold: %j",
+  (deposit) => {
+    const [taux_tva, accounting_category] = ["10.00", "acompte_fournisseur"];
+    const read = invoice(
+      { ttc: 4620, has_taxes: true, detail_ht: [{ montant_ht: 4200, taux_tva }] },
+      {
+        lignes_economiques: [
+          { montant_ht: 6000, taux_tva },
+          { ...deposit, accounting_category },
+        ],
+      },
+    );
+    expect(read).toMatchObject({ total: 462_000, gap: 0, isDepositAlone: false });
+    expect(read.lines.map(({ net, vat }) => [net, vat])).toEqual([
+      [600_000, 60_000],
+      [-180_000, -18_000],
+    ]);
+  },
+);
+
 test("a deposit is taken off once where the total is all that an invoice without VAT tells", () => {
   const deposit = { montant_ht: -300, accounting_category: "acompte_fournisseur" };
   const read = invoice({ ttc: 1000, has_taxes: false }, { lignes_economiques: [deposit] });

@@ -67,6 +67,8 @@ interface Amounts {
   readonly isOverbilled: boolean;
   /** Places in `detail_ht` whose rate nothing tells: their VAT may be missing in the total too. */
   readonly unrated: readonly number[];
+  /** Totals and the deposit are all that was read: they may know it already. */
+  readonly isDepositAlone: boolean;
 }
 
 /** Suppliers round VAT by line or by sum; more than this is a wrong amount. */
@@ -84,6 +86,7 @@ export function amountLines(given: PrintedAmounts): Amounts {
     gap: explained ? noCents : gap,
     isOverbilled: gap > roundingTolerance && isBeyondRates(lines, printed),
     unrated: explained ? unratedLines(lines, printed) : [],
+    isDepositAlone: printed.isDepositAlone,
   };
   if (printed.ttc === undefined || rate === undefined) {
     return { total: undefined, lines: [], ...told };
@@ -101,27 +104,38 @@ export function amountLines(given: PrintedAmounts): Amounts {
   };
 }
 
+interface Counted extends PrintedAmounts {
+  readonly lines: readonly AmountLine[];
+  readonly isDepositAlone: boolean;
+}
+
 /**
  * Most invoices take a deposit off below their totals, which don't know it. Then it has lines of its
  * own here, and the total is what is left to pay, whichever of the two was read.
  */
-function withAdvances(
-  printed: PrintedAmounts,
-): PrintedAmounts & { readonly lines: readonly AmountLine[] } {
+function withAdvances(printed: PrintedAmounts): Counted {
   const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
     accounting_category === advanceCategory && (montant_ht ?? montant_ttc ?? 0) < 0;
-  const taken = printed.economicLines.filter(isAdvance);
-  const isInTotals = netLines(printed).some(({ category }) => category === advanceCategory);
-  if (taken.length === 0 || isInTotals) {
-    return { ...printed, lines: withVat(netLines(printed), printed) };
-  }
-  const nets = taken.map((line) => {
-    const { description, montant_ht, montant_ttc = noCents, taux_tva } = line;
+  const netOf = (line: EconomicLine) => {
+    const { montant_ht, montant_ttc = noCents, taux_tva } = line;
     const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? rateBehind(printed) ?? 0;
     const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
-    const net = montant_ht ?? share(montant_ttc, untaxed);
-    return { description, category: advanceCategory, ordered: line.ordered_category, net, vatRate };
-  });
+    return { ...line, taux_tva: vatRate, montant_ht: montant_ht ?? share(montant_ttc, untaxed) };
+  };
+  // Often its price with VAT is all that is printed of it.
+  const economicLines = printed.economicLines.map((line) => (isAdvance(line) ? netOf(line) : line));
+  const told = netLines({ ...printed, economicLines });
+  const taken = printed.economicLines.filter(isAdvance).map(netOf);
+  if (taken.length === 0 || told.some(({ category }) => category === advanceCategory)) {
+    return { ...printed, lines: withVat(told, printed), isDepositAlone: false };
+  }
+  const nets = taken.map(({ description, ordered_category, montant_ht, taux_tva }) => ({
+    description,
+    category: advanceCategory,
+    ordered: ordered_category,
+    net: montant_ht,
+    vatRate: taux_tva,
+  }));
   const advances = withVat(nets, { ...printed, tva: undefined });
   const invoiced = {
     ...printed,
@@ -135,6 +149,7 @@ function withAdvances(
     ...invoiced,
     lines: [...lines, ...advances],
     ttc: isWhole ? add(ttc, sumOf(advances)) : ttc,
+    isDepositAlone: isWhole && invoiced.economicLines.length === 0,
   };
 }
 

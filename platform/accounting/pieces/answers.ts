@@ -117,6 +117,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   counterparty_ambiguous: nothing,
   qualification_pending: nothing,
   advance_to_deduct: nothing,
+  deposit_included: listed,
   deposit_changed: priced,
   deposit_credited: priced,
   payment_method_undetermined: ofInvoice(({ settlementChannel }) => ({ settlementChannel })),

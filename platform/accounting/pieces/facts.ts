@@ -90,6 +90,8 @@ export interface InvoiceFacts extends Dated {
   readonly isOverbilled: boolean;
   /** Places of the net amounts whose rate of VAT nothing tells. */
   readonly unrated: readonly number[];
+  /** Nobody can tell by its data whether its totals know the deposit that it takes off. */
+  readonly isDepositAlone: boolean;
   readonly category: string | undefined;
   /** VAT owed by the buyer: the lines bear their rate but no VAT. */
   readonly reverseCharge: boolean;

@@ -310,7 +310,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     type: category_type,
     value,
   }));
-  const { total, lines, gap, isOverbilled, unrated } = amountLines({
+  const { total, lines, gap, isOverbilled, unrated, isDepositAlone } = amountLines({
     ...given.montants,
     economicLines: given.lignes_economiques,
     category,
@@ -337,6 +337,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     gap,
     isOverbilled,
     unrated,
+    isDepositAlone,
     category,
     reverseCharge,
     intraEu: given.intra_eu,

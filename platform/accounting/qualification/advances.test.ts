@@ -116,6 +116,36 @@ test("what a deposit was higher than its final invoice goes back, with its VAT",
   expect(change).toEqual([0, 0, 0, -160, -800]);
 });
 
+test.each([
+  ["before", 2640, 4200],
+  ["after", 4620, 6000],
+])(
+  "a deposit that stands alone beside the totals came off them or not: %s",
+  async (action, owed, sold) => {
+    const taux_tva = "10.00";
+    const invoice = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: `Reste ${action}`,
+      date_facture: `${desk.year}-12-02`,
+      montants: { ttc: 4620, has_taxes: true, detail_ht: [{ montant_ht: 4200, taux_tva }] },
+      sender: us,
+      receiver: { nom: `Escalier ${action}` },
+      accounting_category: "travaux",
+      lignes_economiques: [
+        { montant_ht: -1800, taux_tva, accounting_category: "acompte_fournisseur" },
+      ],
+    });
+    const [asked] = await desk.questionsOf(invoice);
+    expect(asked?.description.replace(/\s/g, " ")).toBe(
+      "L’acompte de 1 980,00 € est-il déjà déduit du total de 4 620,00 € ?",
+    );
+    const answer = { document_id: invoice, code: "deposit_included", resolution: { action } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    await desk.skipPayment(invoice);
+    const [entry] = await desk.entriesOf(invoice);
+    expect(entry?.lines).toEqual(expect.arrayContaining([`411 ${owed}`, `704 ${-sold}`]));
+  },
+);
+
 test("all that was moved for a bill is owed back once a deposit turns out to have paid it", async () => {
   const piece = (nature: string) =>
     desk.bring(nature, {

@@ -124,6 +124,7 @@ export const pieceQuestions = {
   },
   untaxed_sale: { title: "Vente sans TVA", section: "qualification", kind: "hard" },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
+  deposit_included: { title: "Acompte déjà déduit", section: "qualification", kind: "hard" },
   deposit_credited: {
     title: "Avoir sur acompte à préciser",
     section: "qualification",
