@@ -219,6 +219,21 @@ test("a deposit is taken off once where the total is all that an invoice without
   });
 });
 
+test.each([
+  [153.58, undefined, [186_000, 0]],
+  [153.58, "20.00", [186_000, 0]],
+  [310, undefined, [201_642, 0]],
+  // An extended warranty, sold by a shop.
+  [341.28, "20.00", [170_642, 34_128]],
+])("an insurer's tax of %d at the rate %s is no VAT", (tva, taux_tva, line) => {
+  const detail_ht = [{ montant_ht: 1706.42, ...(taux_tva && { taux_tva }) }];
+  const read = readFacts("FACTURE_FOURNISSEUR", {
+    accounting_category: "assurance",
+    montants: { ttc: Number((1706.42 + tva).toFixed(2)), has_taxes: true, detail_ht, tva },
+  });
+  expect(read).toMatchObject({ gap: 0, unrated: [], lines: [{ net: line[0], vat: line[1] }] });
+});
+
 test("a foreign invoice has no euros before its rate, and adds up after it", () => {
   const montants = { ttc: 99.99, has_taxes: false };
   expect(invoice(montants, { devise: "USD" })).toMatchObject({

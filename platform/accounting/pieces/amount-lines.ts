@@ -77,7 +77,7 @@ const roundingTolerance = 2;
 /** Net amounts and VAT of an invoice, so that they add up to its total to the cent. */
 export function amountLines(given: PrintedAmounts): Amounts {
   // Some suppliers print credit notes below zero; the nature of the piece says it already.
-  const printed = withAdvances((given.ttc ?? 0) < 0 ? opposite(given) : given);
+  const printed = withAdvances(insured((given.ttc ?? 0) < 0 ? opposite(given) : given));
   const { ttc = noCents, rate, lines } = printed;
   const gap = subtract(ttc, sumOf(lines));
   const explained = Math.abs(gap) <= roundingTolerance;
@@ -101,6 +101,29 @@ export function amountLines(given: PrintedAmounts): Amounts {
     total,
     lines: explained ? absorb(converted, subtract(total, sumOf(converted))) : converted,
     ...told,
+  };
+}
+
+/** Insurers charge a tax of their own, at 7 to 33 %: read as VAT, it would be deducted. */
+function insured(printed: PrintedAmounts): PrintedAmounts {
+  const { side, category, economicLines, detail_ht, montant_non_taxable, ttc = noCents } = printed;
+  const isInsurance =
+    side === "purchase" &&
+    [{ accounting_category: category }, ...economicLines].every(
+      ({ accounting_category = category }) => accounting_category === "assurance",
+    );
+  const net = add(...detail_ht.map(({ montant_ht }) => montant_ht));
+  const tax = subtract(ttc, add(net, montant_non_taxable));
+  const vat = add(...detail_ht.map((sum) => share(sum.montant_ht, sum.taux_tva ?? 0)));
+  const isVat = Math.abs(subtract(tax, vat)) <= roundingTolerance || rateOf(net, tax);
+  if (!isInsurance || isVat || tax !== printed.tva) return printed;
+  return {
+    ...printed,
+    has_taxes: false,
+    detail_ht: [],
+    montant_non_taxable: ttc,
+    tva: undefined,
+    economicLines: [],
   };
 }
 
