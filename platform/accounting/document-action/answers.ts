@@ -132,6 +132,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     await reclassify(call, id, new_type);
   },
   date_future: confirmed,
+  statement_incomplete: (_call, _id, resolution, remember) =>
+    remember(chosen(resolution, ["keep"])),
   period_mismatch: async (call, id, resolution) => {
     chosen(resolution, ["current_exercise"]);
     await settledBy(

@@ -48,6 +48,7 @@ import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { billedPayoutQuestion, sameSalesQuestion } from "./double-questions";
 import { doubleQuestions, doubts, feeQuestions } from "./doubts";
+import { formerBalance } from "./former-balance";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
@@ -284,8 +285,9 @@ async function besideOthers(
   { accountId, doubled }: FiledStatement,
   isBooked: boolean,
 ): Promise<StatementPlace> {
-  const place = { accountId, twin: undefined, doubled };
-  if (!accountId || facts.kind !== "statement" || isBooked) return place;
+  const unknown = { accountId, twin: undefined, doubled, former: undefined };
+  if (!accountId || facts.kind !== "statement" || isBooked) return unknown;
+  const place = { ...unknown, former: await formerBalance(tx, id, accountId, facts) };
   const own = facts.operations.flatMap((operation) =>
     operation.type === "movement" && !doubled.has(operation) ? (operation.date ?? []) : [],
   );

@@ -6,6 +6,7 @@ import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
+import { type FormerBalance, formerBalanceQuestions } from "./former-balance";
 
 /** Another statement, with the account and the days that it tells. */
 export interface TwinStatement {
@@ -20,6 +21,7 @@ export interface StatementPlace {
   readonly twin: TwinStatement | undefined;
   /** Movements that another one tells too. */
   readonly doubled: Doubled;
+  readonly former: FormerBalance | undefined;
 }
 
 /** Open questions on what was read from a statement. */
@@ -35,6 +37,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
       ),
     );
   }
+  if (!place.twin) questions.push(...formerBalanceQuestions(facts, place.former, place.doubled));
   if (place.twin) {
     questions.push(
       raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {

@@ -108,6 +108,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   extraction_failed: nothing,
   tva_mismatch: nothing,
   balance_mismatch: nothing,
+  statement_incomplete: nothing,
   duplicate_movements: nothing,
   bank_statement_duplicate: nothing,
   desequilibre_comptable: nothing,

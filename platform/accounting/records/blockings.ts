@@ -73,6 +73,7 @@ export const pieceQuestions = {
   extraction_failed: { title: "Extraction à compléter", section: "annotation", kind: "hard" },
   tva_mismatch: { title: "Montants de TVA incohérents", section: "annotation", kind: "hard" },
   balance_mismatch: { title: "Soldes du relevé incohérents", section: "annotation", kind: "hard" },
+  statement_incomplete: { title: "Relevé incomplet", section: "annotation", kind: "soft" },
   orientation_undetermined: {
     title: "Sens de la facture à préciser",
     section: "annotation",
@@ -124,7 +125,11 @@ export const pieceQuestions = {
   },
   untaxed_sale: { title: "Vente sans TVA", section: "qualification", kind: "hard" },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
-  deposit_included: { title: "Acompte déjà déduit", section: "qualification", kind: "hard" },
+  deposit_included: {
+    title: "Total après acompte à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
   deposit_credited: {
     title: "Avoir sur acompte à préciser",
     section: "qualification",

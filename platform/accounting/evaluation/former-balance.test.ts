@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+
+let desk: Bookkeeping;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+});
+afterAll(() => desk.books.close());
+
+const ibans = [
+  "FR7630006000011234567890189",
+  "FR7630004000031234567890143",
+  "DE89370400440532013000",
+  "FR1420041010050500013M02606",
+  "BE68539007547034",
+  "ES9121000418450200051332",
+];
+type Line = readonly [day: string, amount: number];
+
+/** A file that tells its closing balance alone. */
+const statement = (iban: string, movements: readonly Line[], [day, amount]: Line) => {
+  const line = (on: string, montant: number, more: object) => ({
+    date_operation: `${desk.year}-${on}`,
+    sens: montant < 0 ? "DEBIT" : "CREDIT",
+    montant: Math.abs(montant),
+    ...more,
+  });
+  return desk.bring("RELEVE_BANCAIRE", {
+    iban,
+    operations: [
+      ...movements.map(([on, sum]) => line(on, sum, { type: "MOUVEMENT", libelle: `CB ${sum}` })),
+      line(day, amount, { type: "SOLDE", libelle: "Solde final" }),
+    ],
+  });
+};
+
+const november: Line = ["11-30", 1200];
+test.each<[what: string, lines: readonly Line[], closing: Line, before: Line, gap: string | null]>([
+  ["that has all its lines", [["12-04", -50]], ["12-31", 1150], november, null],
+  ["that lacks one", [["12-04", -50]], ["12-31", 1100], november, "50,00"],
+  ["that lost all of them", [], ["12-31", 4700], november, "3 500,00"],
+  ["after a month that nobody has", [["12-04", -50]], ["12-31", 1100], ["10-31", 1200], null],
+  // It was made some days after its last movement, and counts what came in between.
+  ["with the balance of a later month", [["11-28", -50]], ["12-04", 900], ["10-31", 1200], null],
+  ["after one of such a balance", [["12-01", -50]], ["12-31", 900], ["12-03", 1200], null],
+])("a statement %s is held against the last one", async (what, lines, closing, before, gap) => {
+  const iban = ibans.shift() ?? what;
+  const own = await statement(iban, lines, closing);
+  const asked = async () =>
+    (await desk.questionsOf(own)).find(({ code }) => code === "statement_incomplete");
+  expect(await asked()).toBeUndefined();
+  const month = before[0] === "12-03" ? "11" : before[0].slice(0, 2);
+  await statement(iban, [[`${month}-20`, 10]], before);
+  const found = (await asked())?.description.replace(/\s/g, " ");
+  expect(found?.match(/diffère de (.*?) €/)?.[1] ?? null).toBe(gap);
+});
