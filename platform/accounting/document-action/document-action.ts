@@ -145,5 +145,9 @@ async function outcome({ tx }: ChangeCall, id: string) {
 
 async function findDraft({ tx }: ChangeCall, id: string): Promise<void> {
   const { stage } = await findPiece(tx, id);
-  if (stage !== "draft") throw new Refusal("Cette pièce n’est pas, ou n’est plus, un brouillon.");
+  if (stage === "draft") return;
+  throw new Refusal("Cette pièce n’est pas, ou n’est plus, un brouillon.", {
+    suggested_alternative:
+      "Une pièce que personne n’a validée se supprime (entity_action DELETE, document)\u00a0; une autre se contrepasse.",
+  });
 }
