@@ -112,6 +112,34 @@ test("the VAT return of a month", async () => {
   expect(await filled("per_jan", "CA3")).toEqual({ neant: 1 });
 });
 
+test("a deposit of one rate that comes off an invoice of another is no credit note", async () => {
+  await ledger.run(
+    `INSERT INTO period (id, type, start_date, end_date) VALUES
+       ('per_2051', 'EXERCICE', '2051-01-01', '2051-12-31'),
+       ('per_catering', 'TVA', '2051-11-01', '2051-11-30')`,
+  );
+  const meals = (base_ht: number) => ({ taux_tva: "10.00", base_ht });
+  await ledger.write(async (tx) => {
+    const [day, exercise] = ["2051-11-20", "per_2051"];
+    const sold = { lines: "411 550, 707 -500, 4457 -50", vat: { 4457: meals(500) } };
+    await book(tx, { day, exercise, ...sold });
+    await book(tx, {
+      day,
+      exercise,
+      lines: "411 776, 706 -630, 4457 20, 44571 -166",
+      vat: { 4457: meals(200), 44571: { taux_tva: "20.00", base_ht: 830 } },
+    });
+  });
+  expect(await filled("per_catering", "CA3")).toMatchObject({
+    A1_BASE_HT: 1_130,
+    "08_BASE_HT": 830,
+    "9B_BASE_HT": 300,
+    "9B_TAXE": 30,
+    "16_TAXE": 196,
+    "28_TAXE": 196,
+  });
+});
+
 test("VAT without a rate, from another program or by hand, has the one that its entry tells", async () => {
   await ledger.run(
     `INSERT INTO period (id, type, start_date, end_date) VALUES

@@ -87,13 +87,15 @@ LANGUAGE sql STABLE AS $$
     WHERE account_code LIKE '4456%' AND movement <> 0 AND operation IS NOT NULL
     GROUP BY account_code, operation
   ),
-  vat AS MATERIALIZED (
-    SELECT account_code, movement > 0 AS taken_back, rate, zone, operation,
-      sum(abs(movement)) AS tax,
-      sum(coalesce(
+  taxed AS MATERIALIZED (
+    SELECT account_code, movement, rate, zone, operation,
+      coalesce(
         abs((fiscal_metadata ->> 'base_ht')::numeric),
         CASE WHEN account_code LIKE '445%' THEN abs(movement) * 100 / nullif(rate, 0) END,
-        abs(movement))) AS base
+        abs(movement)) AS base,
+      -- At one of its rates an invoice may take more off for its deposit than it bills.
+      movement > 0 AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^445[27]')
+        OVER (PARTITION BY header_id), 0) >= 0 AS is_credit_note
     FROM line, LATERAL (SELECT
       -- Where neither the line nor its entry tells a rate, the normal one is the rule.
       coalesce((fiscal_metadata ->> 'taux_tva')::numeric,
@@ -112,7 +114,17 @@ LANGUAGE sql STABLE AS $$
     WHERE movement <> 0 AND account_code !~ '^44578'
       AND (account_code ~ '^445[27]'
         OR fiscal_metadata ?| '{taux_tva,base_ht,type_operation_tva}')
-    GROUP BY account_code, movement > 0, rate, zone, operation
+  ),
+  vat AS MATERIALIZED (
+    SELECT account_code, taken_back, rate, zone, operation,
+      sum(CASE WHEN taken_back THEN movement ELSE -movement END) AS tax,
+      sum(CASE WHEN taken_back = (movement > 0) THEN base ELSE -base END) AS base
+    FROM (
+      -- No box of sales goes below zero.
+      SELECT *, movement > 0 AND (is_credit_note OR sum(movement) FILTER (WHERE NOT is_credit_note)
+        OVER (PARTITION BY account_code, rate, zone, operation) > 0) AS taken_back
+      FROM taxed) AS told
+    GROUP BY account_code, taken_back, rate, zone, operation
   ),
   ruled AS (
     SELECT form_code, cell_ref, rule, rule ->> 'basis' AS basis,
