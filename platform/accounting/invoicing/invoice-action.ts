@@ -44,7 +44,7 @@ const order = z.object({
   due_date: clearable(day),
   numbering_prefix: optional(
     text.pipe(z.string().regex(/^[\p{L}\p{N}_-]{1,12}$/u, "Lettres et chiffres attendus")),
-  ).describe("Of a new one: « F » makes F-2026-0032 after F2026-031"),
+  ).describe("Of a new one: « F » makes F-2026-032 after F2026-031"),
   notes: clearable(text),
   accounting_category: optional(text).describe(
     "What is sold; the first invoice needs it: vente_produits_finis, vente_marchandises, prestation_services or travaux.",

@@ -367,7 +367,7 @@ test.each([
       expect.stringContaining(`Avec le préfixe «\u00a0${proposed}\u00a0»`),
     );
     const own = { ...late, numbering_prefix: `${beginning}${year}-` };
-    const invoice_number = [beginning, year, "0032"].filter(Boolean).join("-");
+    const invoice_number = [beginning, year, "032"].filter(Boolean).join("-");
     expect(await write("CREATE", own)).toMatchObject({ invoice_number });
     expect(await keeper.call("invoice_action", "UPDATE", { ...own, id: apart.id })).toMatchObject({
       message: expect.stringContaining("garde son numéro"),

@@ -89,7 +89,7 @@ async function ownInvoice(tx: Reader, { nature, sequence }: Paper, content: Uint
 }
 
 const written =
-  /^pieces\/\d{4}\/\d{2}\/(?<nature>(?:FACTURE|ACOMPTE)_CLIENT)\/(?<prefix>[\p{L}\p{N}_-]{1,12})-(?<year>\d{4})-(?<number>\d{4,9})(?: \(\d+\))?\.pdf$/u;
+  /^pieces\/\d{4}\/\d{2}\/(?<nature>(?:FACTURE|ACOMPTE)_CLIENT)\/(?<prefix>[\p{L}\p{N}_-]{1,12})-(?<year>\d{4})-(?<number>\d{1,9})(?: \(\d+\))?\.pdf$/u;
 
 /** Papers under the name of an invoice that the books don't know, the lowest number first. */
 async function unknownPapers({ tx, company: { folder } }: ChangeCall): Promise<Paper[]> {
@@ -100,9 +100,10 @@ async function unknownPapers({ tx, company: { folder } }: ChangeCall): Promise<P
   const files = await readdir(join(folder, "pieces"), { recursive: true }).catch(() => []);
   const papers = files.flatMap((file) => {
     const path = `pieces/${file.replaceAll("\\", "/")}`;
-    const { nature, prefix = "", year = "", number } = written.exec(path)?.groups ?? {};
+    const { nature, prefix = "", year = "", number = "" } = written.exec(path)?.groups ?? {};
     if (!nature || addresses.has(path)) return [];
-    const sequence = { prefix, year, number: Number(number) };
+    const digits = number.length;
+    const sequence = { prefix, year, number: Number(number), ...(digits !== 4 && { digits }) };
     return [{ path, nature: nature as Paper["nature"], sequence }];
   });
   const dated = await Promise.all(

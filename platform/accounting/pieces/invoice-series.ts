@@ -8,16 +8,19 @@ export interface Sequence {
   readonly prefix: string;
   readonly year: string;
   readonly number: number;
+  /** As the number before it was written, by whichever program; 4 where nothing is told. */
+  readonly digits?: number;
 }
 
 interface Numbered {
   readonly id: string;
   readonly number: number;
+  readonly digits: number;
   readonly day: Day;
 }
 
-export function invoiceNumber({ prefix, year, number }: Sequence): string {
-  return [prefix, year, String(number).padStart(4, "0")].filter(Boolean).join("-");
+export function invoiceNumber({ prefix, year, number, digits = 4 }: Sequence): string {
+  return [prefix, year, String(number).padStart(digits, "0")].filter(Boolean).join("-");
 }
 
 /**
@@ -33,7 +36,8 @@ export async function nextInSeries(tx: Reader, given: string, date: Day): Promis
   const year = date.slice(0, 4);
   const prefix = beginningOf(given, year);
   const series = await loadSeries(tx, { prefix, year });
-  const next = { prefix, year, number: (series.at(-1)?.number ?? 0) + 1 };
+  const { number, digits } = series.at(-1) ?? { number: 0, digits: 4 };
+  const next = { prefix, year, number: number + 1, ...(digits !== 4 && { digits }) };
   refuseDisorder(series, next, date, " Prenez cette date au plus tôt, ou un autre préfixe.");
   return next;
 }
@@ -111,7 +115,7 @@ async function storedSequence(tx: Reader, id: string): Promise<Sequence | null> 
 /** Every number that was given, the lowest first. */
 function loadSeries(tx: Reader, { prefix, year }: Omit<Sequence, "number">): Promise<Numbered[]> {
   const given = numbersGiven("$1::text", "$2::text");
-  return tx.all(`SELECT id, number, day FROM (${given}) AS numbered ORDER BY number`, [
+  return tx.all(`SELECT id, number, day, digits FROM (${given}) AS numbered ORDER BY number`, [
     prefix,
     year,
   ]);

@@ -1,17 +1,18 @@
 /** Other programs put other signs between the parts of a number: "FA2026-0021". */
 const numberIn = (reference: string, prefix: string, year: string) =>
   `substring(${reference} FROM
-     '^' || ${prefix} || '[-/. ]?' || ${year} || '[-/. ]?([0-9]{1,9})$')::int`;
+     '^' || ${prefix} || '[-/. ]?' || ${year} || '[-/. ]?([0-9]{1,9})$')`;
 
 /**
  * Every number that a series was given: also those of invoices that became deposits, and those that
  * another program gave before. `prefix` and `year` are SQL.
  */
 export const numbersGiven = (prefix: string, year: string) => `
-  SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day FROM document
+  SELECT id, (metadata->'sequence'->>'number')::int AS number, doc_date AS day,
+    coalesce((metadata->'sequence'->>'digits')::int, 4) AS digits FROM document
   WHERE metadata->'sequence' @> jsonb_build_object('prefix', ${prefix}, 'year', ${year})
   UNION ALL
-  SELECT id, number, day FROM (
+  SELECT id, number::int, day, length(number) FROM (
     SELECT piece.id, ${numberIn("extract_json->>'numero_facture'", prefix, year)} AS number,
       doc_date AS day
     FROM document piece JOIN source_file file ON file.id = source_file_id
