@@ -321,12 +321,12 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
   expect(await write("05-01")).toMatchObject(refused("la précédente est du 02/05"));
   const fifth = await write("05-03");
   const sixth = await write("05-05");
-  expect(sixth.invoice_number).toBe(`S-${year}-0006`);
+  expect(sixth.invoice_number).toBe(`S-${year}-6`);
 
   const segments = [{ type: "ACOMPTE_CLIENT" }];
   await entity("RECLASSIFY_DOCUMENT", { document_id: sixth.id, segments });
   const seventh = await write("05-07");
-  expect(seventh.invoice_number).toBe(`S-${year}-0007`);
+  expect(seventh.invoice_number).toBe(`S-${year}-7`);
 
   expect(await write("05-06", { id: fifth.id }, "UPDATE")).toMatchObject(refused("la suivante"));
   const nextYear = { id: seventh.id, issue_date: `${Number(year) + 1}-01-02` };
@@ -343,7 +343,7 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
   const obstacles = undoObstacles(`correlation_id IN ('${fifthMade}', '${seventhMade}')`);
   expect(await books.rows(obstacles)).toMatchObject([{ id: fifthMade, kind: "gap" }]);
   const deleted = await entity("DELETE", { id: seventh.id });
-  expect(await write("06-08")).toMatchObject({ invoice_number: `S-${year}-0007` });
+  expect(await write("06-08")).toMatchObject({ invoice_number: `S-${year}-7` });
   expect(await undo(deleted)).toMatchObject(refused("a reçu le numéro"));
 });
 
