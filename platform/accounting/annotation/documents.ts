@@ -48,7 +48,7 @@ const definitions = {
   AccountingCategory: {
     ...oneOf(Object.keys(accountingCategories)),
     description:
-      "restaurant_affaires: a meal that the manager had alone. Meals with customers or the team: receptions.",
+      "restaurant_affaires: a meal that the manager had alone. Meals with customers or the team: receptions. The bill of a deposit has the category of what was ordered.",
   },
   SettlementChannel: {
     ...oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
