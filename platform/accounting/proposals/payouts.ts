@@ -7,7 +7,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
 import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { type Proposal, type ProposedLine, wholePieceLine } from "./proposal";
+import { feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
 const saysDay = (text: string, date: string | null) =>
@@ -127,12 +127,6 @@ function billedVouchers({
   return isKept(fee) ? { bill, fee } : undefined;
 }
 
-const feeLine = (fee: number): ProposedLine => ({
-  kind: "FEE",
-  choice: "",
-  amount: -fee,
-});
-
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
 export function proposePayouts(
   likely: LikelyPieces,
@@ -198,7 +192,7 @@ export function proposePayouts(
           bill ? { ...wholePieceLine(bill), amount: fee } : feeLine(fee),
         ],
         isSure: bill?.open === fee,
-        isDoubtful: bill === undefined && !isTakings,
+        isDoubtful: bill === undefined && !isTakings && kept === null,
       },
     ];
   });

@@ -49,6 +49,9 @@ export const wholePieceLine = ({ id, open }: PayablePiece): ProposedLine => ({
 export const roundingLine = (amount: number): readonly ProposedLine[] =>
   amount === 0 ? [] : [{ kind: "ROUNDING", choice: "", amount }];
 
+/** What was kept of money that came in. */
+export const feeLine = (fee: number): ProposedLine => ({ kind: "FEE", choice: "", amount: -fee });
+
 /** All of a movement, which had no piece. */
 export const wholeLine = (
   kind: ProposedLine["kind"],

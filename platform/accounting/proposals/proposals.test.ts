@@ -544,6 +544,32 @@ test("a cheque that bounced, or a card that was contested, is looked for among w
   expect(found("CB PAPETERIE")).toEqual([]);
 });
 
+test("cards of a web shop are paid out for its oldest invoices in a row, less a usual fee", () => {
+  const orders = [52.5, 38.9, 61.2, 24].map((open, place) =>
+    piece(`O-${place}`, {
+      open,
+      date: `2026-03-0${place + 1}`,
+      nature: "FACTURE_CLIENT",
+      sign: 1,
+      party: `Acheteur ${place}`,
+    }),
+  );
+  const till = piece("Z", { open: 455, date: "2026-03-08", sign: 1, party: "Clients de passage" });
+  const paid = (amount: number, pieces = orders, payer: Partial<Payer> = {}) =>
+    suggestionsFor(
+      { pieces, payer: { ...unknownPayer, ...payer } },
+      { ...movement, amount, label: "VIR CARTEO PAYOUT" },
+    )[0];
+  expect(paid(89.53)).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { kind: "FEE", amount: "-1,87" }],
+  });
+  expect(paid(89.53, [till, ...orders])?.lines).toHaveLength(3);
+  // Told for invoices the last time, he still is no customer.
+  expect(paid(83.42, orders.slice(2), { told: "other", kept: 0.02 })?.lines).toHaveLength(3);
+  expect(paid(70)).toBeUndefined();
+});
+
 test("orders that a till prints for a platform are paid by it alone, and its cards by others", () => {
   const means = { card: 588.9, vouchers: null, cheque: null, payouts: [] };
   const orders = { says: "kiosquo, relevé de la semaine", sold: 70.7 };

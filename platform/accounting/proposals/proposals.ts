@@ -1,6 +1,7 @@
 import { isNamedBy } from "../records/bank-texts";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
+import { proposeOrders } from "./card-orders";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
 import { proposePiece } from "./one-piece";
@@ -30,9 +31,13 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
-  const lessFee = proposePayouts(likely, ofDay);
+  const orders = proposeOrders(likely);
+  const ordered = new Set(orders.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
+  const lessFee = proposePayouts(likely, ofDay).filter(
+    ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
+  );
   const toldPieces = new Set(
-    [...together, ...lessFee].flatMap(({ lines }) => lines.map(({ choice }) => choice)),
+    [...together, ...orders, ...lessFee].flatMap(({ lines }) => lines.map(({ choice }) => choice)),
   );
   const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
   const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
@@ -53,6 +58,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
+  /** A closing that this money would only be a part of says less than invoices that come to it. */
+  const isPart = !closings[0]?.isSure && closings[0]?.lines.length === 1;
   const paid = paidPieces(likely);
   const netClosing = proposeNetClosing(known, likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
@@ -76,7 +83,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),
-    ...closings,
+    ...(isPart ? [...orders, ...closings] : [...closings, ...orders]),
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
     ...lessFee,
     ...paid.others.map(propose),

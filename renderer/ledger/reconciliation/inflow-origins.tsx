@@ -22,6 +22,8 @@ export function InflowOrigins(props: {
   readonly closings: readonly Suggestion[] | "above" | undefined;
   /** Invoices of this customer that were paid some weeks ago, and hardly once more. */
   readonly paidBefore: readonly Suggestion[];
+  /** Customers owe invoices that they may have paid by card. */
+  readonly hasInvoices?: boolean;
   /** One that is there, and asks something before it can be paid. */
   readonly unfinishedClosing?: string | undefined;
   readonly vatRate: number | undefined;
@@ -78,6 +80,15 @@ export function InflowOrigins(props: {
   const Sales = () => (
     <>
       <Counted isDoubtful={false} />
+      <Show when={props.hasInvoices}>
+        <div class="settlement-suggestion">
+          <span>De factures payées par carte</span>
+          <small>
+            Choisissez-les ci-dessus, puis ajoutez «&nbsp;Frais&nbsp;» pour ce que le service a
+            gardé.
+          </small>
+        </div>
+      </Show>
       <div class="settlement-suggestion">
         <span>
           {found().some((one) => !one.isDoubtful)

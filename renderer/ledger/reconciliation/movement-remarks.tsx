@@ -7,6 +7,7 @@ import type {
 import { isNamedBy } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
+import { isOfTill } from "../../../platform/accounting/records/settling";
 import type { Payer } from "../../../platform/accounting/records/takings";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
@@ -104,6 +105,12 @@ export function MovementRemarks(props: {
     kindOf(props.kinds, { kind: "DIRECT" })?.choices?.some(
       ({ value }) => value === "apport_associe",
     ) === true;
+  /** Several, of customers whom the bank doesn't name. */
+  const mayBeOrders = () =>
+    (props.pieces ?? []).filter(
+      ({ nature, party, open, sign }) =>
+        nature === "FACTURE_CLIENT" && sign > 0 && open > 0 && !isOfTill(party),
+    ).length > 1;
   const openMileage = () => {
     dialog.close();
     announce("tolvo-open-view", { name: "ik" });
@@ -130,6 +137,7 @@ export function MovementRemarks(props: {
             payer={props.payer}
             closings={props.closings}
             paidBefore={props.paidBefore}
+            hasInvoices={mayBeOrders()}
             unfinishedClosing={unfinishedClosing()}
             vatRate={books.value()?.[0]?.vat_rate}
             lastInvoices={lastInvoices.value()?.[0]}

@@ -1,0 +1,70 @@
+import { meansOf } from "../records/bank-texts";
+import { type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { isOfTill } from "../records/settling";
+import { isUsualFee, usualFee } from "../records/takings";
+import { inEuros, inFewWords, joined } from "../records/texts";
+import type { PayablePiece } from "./known";
+import type { LikelyPieces } from "./likely-pieces";
+import { feeLine, type Proposal, wholePieceLine } from "./proposal";
+
+interface Run {
+  readonly orders: readonly PayablePiece[];
+  readonly fee: Cents;
+}
+
+/**
+ * A web shop's customers pay their invoices by card. Who pays that out names none of them: his money is for the oldest
+ * ones that are open, less what he keeps.
+ */
+export function proposeOrders(likely: LikelyPieces): readonly Proposal[] {
+  const { movement, moved, open, payable, named, payer, isBefore, isTakings } = likely;
+  const { label, amount } = movement;
+  // Who kept fees of invoices before pays out no less than who pays out a till.
+  const isKnown = isTakings || payer.kept !== null;
+  if (amount <= 0 || meansOf(label) !== "card" || (!isKnown && payer.told)) return [];
+  const orders = payable
+    .filter((one) => one.nature === "FACTURE_CLIENT" && !isOfTill(one.party) && !one.is_foreign)
+    .filter((one) => isBefore(one) && !named.has(one))
+    .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
+  const runs = runsFor(toCents(moved), orders, usualFee(label, payer));
+  const [run, another] = runs;
+  const isOldest = run?.orders[0] === orders[0];
+  if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
+  const fee = toEuros(run.fee);
+  // Billed, they count there already, and this part of the bill is paid by them.
+  const bill = open.find((one) => fee > 0 && one.sign < 0 && named.has(one) && one.open >= fee);
+  const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
+  const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
+  return [
+    {
+      label: joined(run.orders.length > 1 && `${run.orders.length} factures`, numbers),
+      description: joined(
+        [...new Set(days.map(inFewWords))].join(" au "),
+        inEuros(fee + moved),
+        fee > 0 && `Moins ${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
+      ),
+      lines: [
+        ...run.orders.map(wholePieceLine),
+        ...(bill ? [{ ...wholePieceLine(bill), amount: fee }] : []),
+        ...(fee > 0 && !bill ? [feeLine(fee)] : []),
+      ],
+      isSure: isKnown && isOldest && !another,
+      isDoubtful: !isKnown || (!isOldest && another !== undefined),
+    },
+  ];
+}
+
+/** All invoices of some days in a row that come to this with a usual fee, the oldest first. */
+function runsFor(paid: Cents, orders: readonly PayablePiece[], most: number): readonly Run[] {
+  return orders.flatMap((_, from) => {
+    let sold = noCents;
+    const to = orders.findIndex((order, place) => {
+      if (place >= from) sold = (sold + toCents(order.open)) as Cents;
+      return sold >= paid;
+    });
+    const fee = subtract(sold, paid);
+    return to >= 0 && isUsualFee(fee, sold, most)
+      ? [{ orders: orders.slice(from, to + 1), fee }]
+      : [];
+  });
+}
