@@ -1,4 +1,4 @@
-import { isNamedBy, isRemittance, namedIn, tellsAnother } from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedAmong, tellsAnother } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
@@ -29,8 +29,9 @@ function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiec
 export function likelyPieces({ pieces: all, company, payer }: Known, movement: Movement) {
   const pieces = all.map((piece) => asSeenBy(movement, piece));
   const moved = Math.abs(movement.amount);
-  const toldOf = namedIn(movement.label, company);
-  const told = groupBy(pieces, ({ party, number }) => toldOf({ thirdParty: party, number }));
+  const nameOf = ({ party, number }: PayablePiece) => ({ thirdParty: party, number });
+  const toldOf = namedAmong(movement.label, pieces.map(nameOf), company);
+  const told = groupBy(pieces, (piece) => toldOf(nameOf(piece)));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(told.get("number"));
   const byName = told.get("name")?.filter(({ number }) => !tellsAnother(movement.label, number));

@@ -620,24 +620,14 @@ test.each([
   expect(first?.isDoubtful).toBe(isDoubtful);
 });
 
-test.each([
-  ["CHEQUE 7781300", [], ["invoice"]],
-  ["REMISE CHEQUE 8801235", [], ["invoice"]],
-  ["PRLV PAYPAL", [], ["invoice"]],
-  ["FRAIS TENUE DE COMPTE 03/26", ["interets"], ["interets", "invoice"]],
-])(
-  "%s is explained as the last one was by %j, and for sure only while no invoice has its amount",
-  (label, alone, beside) => {
-    const amount = label.startsWith("REMISE") ? 120 : -120;
-    const invoice = piece("invoice", { party: "Plomberie Duval", sign: Math.sign(amount) });
-    const found = (pieces: readonly PayablePiece[]) =>
-      suggestionsFor({ ...known, pieces }, { ...movement, label, amount });
-    const chosen = (all: ReturnType<typeof found>) => all.map(({ lines }) => lines[0]?.choice);
-    expect(chosen(found([]))).toEqual(alone);
-    expect(chosen(found([invoice]))).toEqual(beside);
-    expect(found([invoice]).some((one) => one.isSure)).toBe(false);
-  },
-);
+test("what the last movement was for isn't sure beside a piece of just this amount", () => {
+  const fee = { ...movement, label: "FRAIS TENUE DE COMPTE" };
+  const pieces = [piece("invoice", { party: "Plomberie Duval" })];
+  const found = suggestionsFor({ ...known, pieces }, fee);
+  expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["interets", "invoice"]);
+  expect(found.some(({ isSure }) => isSure)).toBe(false);
+  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
 
 test.each([
   ["2026", -1378, "urssaf", ["remboursement_cca", "urssaf"], false],

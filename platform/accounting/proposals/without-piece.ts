@@ -1,4 +1,3 @@
-import { tellsOfNext } from "../records/bank-texts";
 import { inFewWords, joined } from "../records/texts";
 import { categoriesTold } from "./category-words";
 import { fitsSide, type Known, type Movement } from "./known";
@@ -22,7 +21,7 @@ export function proposeCategories(
   /** Its paper may be there, though the bank names nobody. */
   const isOfOther = payable.some(isExact);
   const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Proposal[] => {
-    if (hasPaper(category) || !(is_undone || tellsOfNext(movement.label))) return [];
+    if (hasPaper(category)) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;

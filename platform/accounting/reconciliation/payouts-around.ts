@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
-import { meansOf, type Named, namedIn } from "../records/bank-texts";
+import { meansOf, type Named, namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import type { ToldMeans } from "../records/takings";
 
@@ -112,9 +112,8 @@ export interface PayoutsOf {
  * online shop does; who pays out under his own kept no others, nor did an issuer of vouchers anything of cards.
  */
 export function ownersOf(payouts: readonly Payout[], billers: readonly Named["thirdParty"][]) {
-  const says = new Map(payouts.map((payout) => [payout, namedIn(payout.label)]));
-  const isFrom = (payout: Payout, thirdParty: Named["thirdParty"]) =>
-    says.get(payout)?.({ thirdParty }) !== undefined;
+  const isFrom = ({ label }: Payout, thirdParty: Named["thirdParty"]) =>
+    namedBy(label, { thirdParty }) !== undefined;
   return (biller: Named["thirdParty"]): PayoutsOf => {
     const named = payouts.filter((one) => isFrom(one, biller));
     if (named.length > 0) return { payouts: named, isNamed: true };

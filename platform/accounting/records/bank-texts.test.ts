@@ -1,36 +1,83 @@
 import { expect, test } from "vitest";
-import { namedBy, namedIn, tellsAnother } from "./bank-texts";
+import {
+  isNamedBy,
+  isRemittance,
+  type Means,
+  meansOf,
+  namedAmong,
+  namedBy,
+  tellsAnother,
+} from "./bank-texts";
 
-test.each<[string, string | null, string | undefined, string | undefined]>([
-  ["VIR SARL MIKE", "SARL Lima", undefined, undefined],
-  ["VIR SARL MIKE", "SARL", undefined, undefined],
-  ["PRLV EDF 1126", "EDF Entreprises", undefined, "name"],
-  ["CB HP STORE", "HP", undefined, "name"],
-  ["CB PRETAVENTE", "Point de vente", undefined, undefined],
-  ["VIR LES HALLES", "Les Délices", undefined, undefined],
-  ["CB PLACE DU MARCHE", "Brico Marché", undefined, undefined],
-  ["PRLV MUTUELLE DES ARTS RC PRO", "Mobil'Com Pro", undefined, undefined],
-  ["PRLV MOBILCOM PRO", "Mobil'Com Pro", undefined, "name"],
-  ["CB HOTEL DE FRANCE", "Orange France", undefined, undefined],
-  ["CB HOTEL DE FRANCE", "Hôtel de France", undefined, "name"],
-  ["CB DECATHLON LYON", "Phox Lyon", undefined, undefined],
-  ["PRLV ECHEANCE PRET BANQUE DU PORT", "Station du Port", undefined, undefined],
-  ["CB STATION PORT 0512", "Station du Port", undefined, "name"],
-  ["VIR SOLDE FA 2026 001", null, "FA-2026-001", "number"],
-  ["VIR FACT2026-12", null, "2026-12", "number"],
-  ["VIR FACT 2026-12", null, "2026-1", undefined],
-  ["VIR SCI 26 02", "SCI des Quais", "SCI-26.02", "number"],
-  ["CB 1203 GARE", null, "1203", undefined],
-])("%s tells of %s %s: %s", (text, thirdParty, number, told) => {
-  expect(namedBy(text, { thirdParty, number })).toBe(told);
+const company = "Les Cycles du Faubourg";
+
+test.each<[string, readonly string[], readonly string[]]>([
+  // One word that tells a name from others is enough; who has none has to be said as a whole.
+  ["PRLV EDF 1126", ["EDF Entreprises"], []],
+  ["PRLV SEPA ORANGE BUSINESS SERVICES", ["Orange"], ["AB Services", "Services Plus"]],
+  ["PRLV SEPA AB SERVICES", ["AB Services"], ["Orange Business Services"]],
+  ["VIR SEPA PLUXEE FRANCE PLUXEE RESTAURANT 8812", ["Pluxee France"], ["Up France", "HP France"]],
+  ["CB HOTEL DE FRANCE", ["Hôtel de France"], ["Orange France", "Hôtel Bellevue"]],
+  ["CB STATION PORT 0512", ["Station du Port"], ["Boulangerie du Port"]],
+  ["PRLV MUTUELLE DES ARTS RC PRO", ["Mutuelle des Arts"], ["Mobil'Com Pro"]],
+  ["CB DECATHLON LYON", [], ["Phox Lyon"]],
+  ["CB PRETAVENTE", [], ["Point de vente"]],
+  ["VIR SARL MIKE", [], ["SARL Lima", "SARL"]],
+  // Who is said in part gives way.
+  ["VIR INST LEA FOURNEL", ["Léa Fournel"], ["Hugo Fournel"]],
+  ["VIR M OU MME MOREL", ["Lina Morel", "Hugo Morel"], []],
+  [
+    "VIR SEPA RECU /DE CLAIRE MARTIN /MOTIF LOYER",
+    ["Claire Martin"],
+    ["Paul Martin", "Martin SAS"],
+  ],
+  ["VIR ZOE", ["Zoé"], ["Zoé Lambert"]],
+  ["CB PAUL GARE DE LYON 12/03", ["Paul"], ["Paul Marchand"]],
+  // One company under two names.
+  ["PRLV SEPA AXA FRANCE IARD", ["AXA France IARD", "AXA"], ["MMA IARD", "HP France"]],
+  // What banks write of any money is nobody's name.
+  ["REMISE CARTE 12/03", [], ["Carte Blanche"]],
+  ["REMISE CB SANS CONTACT 1203", [], ["Sans Souci"]],
+  ["VIR SEPA 2 BENEFICIAIRES", [], ["Les Bénéficiaires"]],
+  ["CB PRET A MANGER 12/03", ["Prêt à Manger"], ["Prêt-à-Partir"]],
+  ["RETRAIT DAB 1203 AGEN", [], ["Dab Electro", "Agen Primeurs"]],
+  // Spelled otherwise.
+  ["CARTE 12/03/26 AMAZON.FR CB*1234", ["Amazon"], []],
+  ["CB AMZN MKTP FR*2H4K71 12/03", ["Amazon"], []],
+  ["CB SKETCHWOOD.IO 52,00 USD", ["Sketchwood Inc."], []],
+  ["CB42METRO FRANCE 04/06/26", ["Metro France"], ["Hôtel de France"]],
+  ["PAIEMENT CB 1203 TOTALENERGIES STATION", ["Total Énergies"], ["Total Sport"]],
+  ["PRLV MOBILCOM PRO", ["Mobil'Com Pro"], []],
+  ["PRLV SEPA BNP PARIBAS LEASE GROUP", ["B.N.P. Lease"], []],
+  ["VIR SEPA MENUISERIE BERTRAN", ["Menuiserie Bertrandeau"], ["Menuiserie Gallois"]],
+  ["VIR SEPA A2B TRANSPORTS", ["A2B Transports"], ["Transports Girard"]],
+  // Who was paid stands behind the service, and who pays before the purpose.
+  ["CB PAYPAL *SPOTIFY 35314369001", ["Spotify"], ["PayPal"]],
+  ["CB SUMUP *FOOD TRUCK NINO 12/03", ["Food Truck Nino"], ["SumUp"]],
+  [
+    "/DE ASSURANCES DU MIDI /MOTIF SINISTRE GARAGE LENOIR",
+    ["Assurances du Midi"],
+    ["Garage Lenoir"],
+  ],
+  ["/DE MME GENEVIEVE AUBERT /MOTIF FACTURE ATELIER BRUME", ["Atelier Brume"], []],
+  // The own name tells no other.
+  ["REMISE CB 01/12 CYCLES DU FAUBOURG", [], ["SCI du Faubourg"]],
+  ["VIR CYCLES DU FAUBOURG SCI MOREL", ["SCI Morel"], []],
+  ["PRLV SCI DU FAUBOURG LOYER", ["SCI du Faubourg"], []],
+])("%s tells of %j, and not of %j", (text, meant, others) => {
+  const parties = [...meant, ...others].map((thirdParty) => ({ thirdParty }));
+  const isNamed = namedAmong(text, parties, company);
+  expect(parties.filter(isNamed).map(({ thirdParty }) => thirdParty)).toEqual(meant);
 });
 
 test.each([
-  ["REMISE CB 01/12 CYCLES DU FAUBOURG", "SCI du Faubourg", undefined],
-  ["VIR CYCLES DU FAUBOURG SCI MOREL", "SCI Morel", "name"],
-  ["PRLV SCI DU FAUBOURG LOYER", "SCI du Faubourg", "name"],
-])("%s, in the books of Les Cycles du Faubourg, tells %s: %s", (text, thirdParty, told) => {
-  expect(namedIn(text, "Les Cycles du Faubourg")({ thirdParty })).toBe(told);
+  ["VIR SOLDE FA 2026 001", "FA-2026-001", "number"],
+  ["VIR FACT2026-12", "2026-12", "number"],
+  ["VIR FACT 2026-12", "2026-1", undefined],
+  ["VIR SCI 26 02", "SCI-26.02", "number"],
+  ["CB 1203 GARE", "1203", undefined],
+])("%s tells of the piece %s: %s", (text, number, told) => {
+  expect(namedBy(text, { number })).toBe(told);
 });
 
 test.each([
@@ -42,4 +89,22 @@ test.each([
   ["VIR FACTURE 884", "F-902", false],
 ])("%s tells another invoice than %s: %s", (text, number, isOther) => {
   expect(tellsAnother(text, number)).toBe(isOther);
+});
+
+test.each<[string, Means, boolean]>([
+  ["REMCB 1207 ST", "card", true],
+  ["CREDIT CARTES COMMERCANT 0044", "card", true],
+  ["VIR SEPA UP FRANCE REMB BORD 26101", "vouchers", false],
+  ["VIR CENTRALE TITRES RESTAURANT", "vouchers", true],
+  ["REM.CHQ 00001CH 2 CHQ", "cheque", true],
+  ["VIR C.P.A.M. 341 DECOMPTE 00412", "insurer", false],
+])("%s brings money by %s, and names none of those who paid: %s", (text, means, isUnnamed) => {
+  expect([meansOf(text), isRemittance(text)]).toEqual([means, isUnnamed]);
+});
+
+test.each([
+  ["VIR SUMUP PAYMENTS LTD", "z 41 sumup, ventes de mars", true],
+  ["VIR PAIEMENTS CARTE", "ventes par carte de mars", false],
+])("%s is named by the closing %s: %s", (text, says, isNamed) => {
+  expect(isNamedBy(text, says)).toBe(isNamed);
 });

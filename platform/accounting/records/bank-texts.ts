@@ -1,37 +1,69 @@
 import { plainName, plainWords } from "./names";
 
-/** What banks write of any cheque, transfer or direct debit, and of a wallet that pays many. */
-const wordsOfAny = new Set(
-  `cheque cheques chq chqs emis emise compense banque bordereau guichet remise remises rem versement encaissement
-  paiement paiements vir virement virements sepa recu inst instantane votre faveur web prlv prelevement prelevements
-  europeen tip cb carte cartes achat facture releve paypal europe sarl sca cie et en de du le la au no num ref`.split(
-    /\s+/,
-  ),
+const wordsFrom = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/));
+
+/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO", "CB DECATHLON LYON". */
+const commonWords = wordsFrom(
+  `sur par une the and com pro professionnel professionnels france francais francaise europe
+  international payment services service solution solutions conseil conseils consulting societe ste entreprise
+  entreprises groupe compagnie cie etablissements agence cabinet maison fils freres centre boutique
+  magasin distribution atelier ateliers garage restaurant hotel cafe bar boulangerie pharmacie brasserie creperie galerie
+  studio comptoir menuiserie plomberie imprimerie port gare place rue marche station parking taxi transport transports
+  banque caisse epargne assurance assurances mutuelle iard association mairie ville lycee synd syndicat copro mme mlle monsieur
+  madame maitre
+  paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
+  dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
+  mulhouse pays loire bretagne normandie alsace lorraine bourgogne auvergne aquitaine occitanie provence
+  languedoc rhone alpes nord sud est ouest`,
 );
 
-/**
- * Whether the next such text is about the same, as with fees and rents: "CHEQUE 7781299", "PRLV SEPA" and
- * "PRLV PAYPAL" leave open whom they paid.
- */
-export const tellsOfNext = (label: string) =>
-  (plainWords(label).match(/[\p{L}\p{N}]+/gu) ?? []).some(
-    (word) => word.length > 1 && !/\d/.test(word) && !wordsOfAny.has(word),
-  );
+/** What banks write of any money and tills of any sales: it tells neither who paid nor one closing from others. */
+const wordsOfMoney = wordsFrom(
+  `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
+  mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement
+  virements vir versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
+  bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
+  commission commissions recu emis inst instantane faveur prlv prelevement tip retrait livret visa mastercard pret echeance
+  beneficiaire beneficiaires ref scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
+  mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`,
+);
+
+const articles = wordsFrom("de du des la le les et aux");
+
+/** Where banks write otherwise than others do. */
+const spellings: readonly (readonly [RegExp, string])[] = [
+  // "C.P.A.M.", but "AMAZON.FR"
+  [/(?<=\b[a-z])\.(?=[a-z]\b)/g, ""],
+  // "CB42METRO"
+  [/\bcb\d\d(?=[a-z]{3})/g, "cb "],
+  // "PAYPAL *SPOTIFY", "ZETTLE_*CAFE ROSA": who was paid stands behind.
+  [/\b(paypal|sumup|i?zettle|square|sq)[ _]*\*[ _]*(?=[a-z]{2})/g, ""],
+  [/\b(apple pay|google pay|sans contact)\b/g, ""],
+  // Behind it stands where.
+  [/\b(retrait|dab|gab)\b.*/g, "retrait"],
+  [/\bamzn\b/g, "amazon"],
+  [/\bizettle\b/g, "zettle"],
+  [/\bets\b/g, "etablissements"],
+  [/[^\p{L}\p{N}]+/gu, " "],
+];
+
+const spelledAlike = (text: string) =>
+  spellings.reduce((now, [written, meant]) => now.replace(written, meant), plainWords(text));
+
+const says = (text: string, words: RegExp) => words.test(spelledAlike(text));
 
 /** A deposit of some, or one that was written. */
-export const saysCheques = (label: string) => /\b(cheques?|chqs?)\b/.test(plainWords(label));
-
-const says = (text: string, words: RegExp) => words.test(plainWords(text));
+export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/);
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT": the bank names none of those who paid. */
 export const isRemittance = (label: string) =>
   says(
     label,
-    /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
+    /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|credit cartes|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
   );
 
 const vouchers =
-  /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|up ?dejeuner|ancv)\b/;
+  /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|apetiz|intertitres|resto ?flash|up ?(dejeuner|coop|france)|ancv)\b/;
 
 /** They pay a part of what chemists, opticians and practices sell, beside the patients' own cards and cheques. */
 const insurers =
@@ -39,7 +71,7 @@ const insurers =
 
 /** Card services and platforms that send customers. New ones come up each month: those are known by their bills. */
 export const services =
-  /\b(payouts?|payments|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
+  /\b(payouts?|payments?|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
 
 export const isOfService = (label: string) => says(label, services);
 
@@ -48,24 +80,97 @@ export type Means = "card" | "vouchers" | "cheque" | "insurer";
 
 export function meansOf(label: string): Means {
   if (says(label, vouchers)) return "vouchers";
-  if (says(label, /\b(cheques?|chqs?)\b/)) return "cheque";
+  if (saysCheques(label)) return "cheque";
   return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
 }
 
-/** Words in names of many, which banks write of others too: "MUTUELLE DES ARTS RC PRO", "CB DECATHLON LYON". */
-export const commonWords: ReadonlySet<string> = new Set(
-  `les des aux sur par une the and com pro professionnel professionnels france francais francaise europe
-  international paiement paiements payment payments service services solution solutions conseil conseils consulting societe ste entreprise
-  entreprises groupe compagnie cie etablissements ets agence cabinet maison fils freres centre boutique
-  magasin distribution atelier garage restaurant hotel cafe bar boulangerie pharmacie port gare place rue marche
-  station parking taxi transport transports banque caisse assurance assurances mutuelle
-  paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
-  dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
-  mulhouse pays loire bretagne normandie alsace lorraine bourgogne auvergne aquitaine occitanie provence
-  rhone alpes nord sud est ouest`.split(/\s+/),
-);
-/** Shorter ones are found in any text of a bank: days, cards, amounts. */
-const shortestNumber = 5;
+const wordsOf = (text: string) =>
+  plainName(spelledAlike(text))
+    .split(" ")
+    .filter((word) => word && !articles.has(word));
+
+const isCommon = (word: string) => commonWords.has(word) || wordsOfMoney.has(word);
+
+/** The words of a text that may name one till, service or platform among others. */
+export const signsOf = (text: string | null | undefined) =>
+  wordsOf(text ?? "").filter((word) => /^(z|\p{L}{2,})$/u.test(word) && !isCommon(word));
+
+/** Whether a closing bears the name of who sent money. */
+export const isNamedBy = (label: string, says: string | null | undefined) => {
+  const signs = signsOf(says);
+  return signsOf(label).some((sign) => signs.includes(sign));
+};
+
+/** What a text says of a name. */
+interface Said {
+  readonly words: readonly string[];
+  /** None of those that tell it from others is missing. */
+  readonly isWhole: boolean;
+}
+
+/** One word that tells a name from others is enough; who has none, as "Up France", has to be said as a whole. */
+function saidIn(text: readonly string[], name: string): Said | undefined {
+  const words = wordsOf(name);
+  const [first = ""] = words;
+  const [before = "", last = ""] = text.filter((word) => !/^\d+$/.test(word)).slice(-2);
+  const joined = words.join("");
+  const telling = words.filter((word) => word.length > 2 && !isCommon(word));
+  // "TOTALENERGIES", "BUTCHERMARKE"
+  const isJoined =
+    text.includes(joined) || (last.length > first.length + 2 && joined.startsWith(last));
+  if (words.length > 1 && joined.length > 4 && isJoined) return { words, isWhole: true };
+  if (telling.length === 0) {
+    const isSaid = ` ${text.join(" ")} `.includes(` ${words.join(" ")} `);
+    return isSaid && !words.every((word) => wordsOfMoney.has(word))
+      ? { words, isWhole: true }
+      : undefined;
+  }
+  // Banks cut long texts: "VIR SEPA MENUISERIE BERTRAN".
+  const next = words[words.indexOf(before) + 1];
+  const cut = next !== first && last.length > 2 && next?.startsWith(last) ? next : undefined;
+  const isSaid = (word: string) => word === cut || text.includes(word);
+  return telling.some(isSaid)
+    ? { words: words.filter(isSaid), isWhole: telling.every(isSaid) }
+    : undefined;
+}
+
+/** "VIR LEA FOURNEL" isn't Hugo's, nor Léa's who has no other name. */
+function givesWay(one: Said, other: Said): boolean {
+  if (one.isWhole) {
+    const more = other.words.filter((word) => !one.words.includes(word));
+    return one.words.every((word) => other.words.includes(word)) && !more.every(isCommon);
+  }
+  return (
+    other.words.length > one.words.length ||
+    (other.isWhole && other.words.length === one.words.length)
+  );
+}
+
+/** What stands behind "MOTIF" tells the purpose, unless nobody is named before. */
+const purpose = /\b(motif|lib|rnf)\b.*?(?=\/[a-z]+\b|\b(ref|pour|de|ben) ?:|$)/g;
+
+/**
+ * Those of some parties whom a bank's text names. Where it names the company itself, as on its card takings, these words
+ * tell no other.
+ */
+function partiesNamed(text: string, parties: readonly string[], company: string) {
+  const own = wordsOf(company).filter((word) => !isCommon(word));
+  const among = (part: string) => {
+    const all = wordsOf(part);
+    const isOwn = own.length > 0 && own.every((word) => all.includes(word));
+    const words = isOwn ? all.filter((word) => !own.includes(word)) : all;
+    const said = parties.flatMap((party) => {
+      // Banks write "Mobil'Com" in one word.
+      const found =
+        saidIn(words, party) ??
+        (/['’]/.test(party) ? saidIn(words, party.replace(/['’]/g, "")) : undefined);
+      return found ? [{ party, found }] : [];
+    });
+    return said.filter(({ found }) => !said.some((other) => givesWay(found, other.found)));
+  };
+  const payers = among(plainWords(text).replace(purpose, " "));
+  return new Set((payers.length > 0 ? payers : among(text)).map(({ party }) => party));
+}
 
 export interface Named {
   readonly thirdParty?: string | null | undefined;
@@ -76,40 +181,38 @@ export interface Named {
 export type NamedBy = "number" | "name";
 
 /** "VIR SOLDE FA 2026 001" tells FA-2026-001. */
-export const namedBy = (text: string, piece: Named): NamedBy | undefined => namedIn(text)(piece);
+export const namedBy = (text: string, piece: Named): NamedBy | undefined =>
+  namedAmong(text, [piece])(piece);
 
-/**
- * The same for whoever asks about many pieces: the text is read once, and each name. Where the bank names the
- * company itself, as on its card takings, its words tell no third party.
- */
-export function namedIn(text: string, company = ""): (piece: Named) => NamedBy | undefined {
+/** The same of many pieces: who is said in part gives way to whoever is said with more words. */
+export function namedAmong(
+  text: string,
+  pieces: readonly Named[],
+  company = "",
+): (piece: Named) => NamedBy | undefined {
+  const parties = new Set(pieces.flatMap(({ thirdParty }) => thirdParty || []));
+  const named = partiesNamed(text, [...parties], company);
   const letters = plainWords(text);
-  const all = lettersOf(letters);
-  const told = plainName(text);
-  const said = ` ${told} | ${withoutSmallWords(told)} `;
-  const names = new Map<string, boolean>();
-  const isSaid = (word: string) => said.includes(` ${word} `);
-  const own = company ? tellingWords(company) : [];
-  const ownWords = new Set(own.every(isSaid) ? own : []);
-  const saysNumber = (number: string) => {
-    const signs = lettersOf(plainWords(number));
-    if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
-    const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
-      /\d/.test(sign) ? "\\d" : "[a-z]",
-    );
-    return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(letters);
-  };
-  const saysName = (thirdParty: string) => {
-    const known = names.get(thirdParty);
-    if (known !== undefined) return known;
-    const isNamed = tellingWords(thirdParty).some((word) => !ownWords.has(word) && isSaid(word));
-    names.set(thirdParty, isNamed);
-    return isNamed;
-  };
   return ({ thirdParty, number }) => {
-    if (number && saysNumber(number)) return "number";
-    return thirdParty && saysName(thirdParty) ? "name" : undefined;
+    if (number && saysNumber(letters, number)) return "number";
+    return thirdParty && named.has(thirdParty) ? "name" : undefined;
   };
+}
+
+const lettersOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
+
+/** Shorter ones are found in any text of a bank: days, cards, amounts. */
+const shortestNumber = 5;
+
+function saysNumber(text: string, number: string): boolean {
+  const signs = lettersOf(plainWords(number));
+  if (signs.length < shortestNumber || !/\d/.test(signs) || !lettersOf(text).includes(signs)) {
+    return false;
+  }
+  const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
+    /\d/.test(sign) ? "\\d" : "[a-z]",
+  );
+  return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(text);
 }
 
 /** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */
@@ -121,47 +224,3 @@ export function tellsAnother(text: string, number: string | null | undefined): b
   const told = plainWords(text).match(new RegExp(`(?<![a-z0-9])${form}(?![a-z0-9])`, "g")) ?? [];
   return told.length > 0 && told.every((one) => lettersOf(one) !== runs.join(""));
 }
-
-const lettersOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
-
-function tellingWords(thirdParty: string): readonly string[] {
-  const name = plainName(thirdParty);
-  // Banks write "Mobil'Com" in one word.
-  const joined = plainName(thirdParty.replace(/['’]/g, ""));
-  const words = `${name} ${joined}`
-    .split(" ")
-    .filter((word) => word.length > 2 && !commonWords.has(word));
-  // "CB STATION PORT" says "Station du Port", which "BANQUE DU PORT" doesn't.
-  return words.length > 0 ? words : [withoutSmallWords(name) || name].filter(Boolean);
-}
-
-const withoutSmallWords = (name: string) =>
-  name
-    .split(" ")
-    .filter((word) => word.length > 2)
-    .join(" ");
-
-/** They tell no closing from others, nor who paid. */
-const usualWords = new Set(
-  `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
-  mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement vir
-  versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques bancaire
-  bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
-  commission commissions ref scan photo img image document pdf jpg jpeg png csv de du en et la le au janvier fevrier
-  mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`.split(
-    /\s+/,
-  ),
-);
-
-/** The words of a text that may name one till, service or platform among others. */
-export const signsOf = (text: string | null | undefined) =>
-  plainName((text ?? "").replaceAll(".", " "))
-    .split(" ")
-    .filter((word) => /^(z|\p{L}{2,})$/u.test(word))
-    .filter((word) => !usualWords.has(word) && !commonWords.has(word));
-
-/** Whether a closing bears the name of who sent money. */
-export const isNamedBy = (label: string, says: string | null | undefined) => {
-  const signs = signsOf(says);
-  return signsOf(label).some((sign) => signs.includes(sign));
-};

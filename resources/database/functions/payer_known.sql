@@ -12,7 +12,12 @@ LANGUAGE sql STABLE AS $$
     -- Looked for by one word first: patterns are slow over years of movements.
     SELECT txn.* FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
-      AND public.payer_words(txn.label) = public.payer_words($1)),
+      AND public.payer_words(txn.label) = public.payer_words($1)
+    UNION ALL
+    -- Cheques name nobody: of them it is known which till counted the last ones.
+    SELECT txn.* FROM public.bank_transaction txn
+    WHERE txn.amount > 0 AND $1 ~* '\mch(eque|q)' AND public.payer_words($1) IS NULL
+      AND txn.label ~* '\mch(eque|q)' AND public.payer_words(txn.label) IS NULL),
   part AS MATERIALIZED (
     SELECT own.id, own.amount, value_date, doc_id, item.amount AS paid,
       role = 'FEE' OR coalesce(public.bills_fees(piece), false) AS is_fee
@@ -27,7 +32,7 @@ LANGUAGE sql STABLE AS $$
   SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill), ARRAY(
     SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
-      AND public.payer_words(txn.label) <> public.payer_words($1)),
+      AND public.payer_words(txn.label) <> coalesce(public.payer_words($1), '')),
     -- The last of several payouts for a month's sales tells the fees of them all.
     (SELECT min(fee / greatest(amount + fee, sold)) FROM (
       SELECT id, amount, fee, (SELECT sum(paid) FROM part WHERE NOT is_fee AND doc_id = ANY (pieces)) AS sold FROM (
@@ -46,7 +51,7 @@ LANGUAGE sql STABLE AS $$
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
-    WHERE CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
+    WHERE (public.payer_words($1) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
     ORDER BY value_date DESC, 1 DESC LIMIT 1) AS last ON true
