@@ -1,3 +1,4 @@
+import { isDirectDebit } from "../records/bank-texts";
 import { plainWords } from "../records/names";
 import type { DirectCategory } from "../records/reconciliation";
 import { fitsSide, type Known, type Movement } from "./known";
@@ -123,8 +124,6 @@ const isPay = /\b(salaires?|paies?|paye|remuneration)\b/;
 const isPayOrCapital = /\b(salaires?|paie|remuneration|dividendes?|capital)\b/;
 const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
 const isLent = /\b(avances?|cca|compte courant)\b/;
-/** Who takes a direct debit isn't the manager whose contract it names. */
-const isDirectDebit = /\b(prlv|prelevement)\b(?! personnel)/;
 
 /** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI", "TI". */
 const ofSelfEmployed = /\b(tns|ti|ssi|rsi|independants?|madelin)\b/;
@@ -178,7 +177,12 @@ export function categoriesTold(
   if (isLoan && isManagers && /\bvir(ement)?\b/.test(said)) {
     return [...fitting.filter(({ category }) => managersMoney.has(category)), ...told];
   }
-  if (told.length > 0 || !isManagers || isPayOrCapital.test(said) || isDirectDebit.test(said)) {
+  if (
+    told.length > 0 ||
+    !isManagers ||
+    isPayOrCapital.test(said) ||
+    isDirectDebit(movement.label)
+  ) {
     return told;
   }
   // What founders pay in first is the capital, whether they say so or not; on a first statement it may stand beside.

@@ -9,7 +9,7 @@ import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } fro
 /** "383,04" paid as 383,00. */
 function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
   const cents = toCents(moved) - toCents(piece.open);
-  const isRounded = cents !== 0 && Math.abs(cents) < 100;
+  const isRounded = piece.open > 0 && cents !== 0 && Math.abs(cents) < 100;
   return isRounded && isAlong(piece) && named.has(piece) && !piece.is_foreign ? cents / 100 : 0;
 }
 

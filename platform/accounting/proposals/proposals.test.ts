@@ -620,6 +620,19 @@ test.each([
   expect(first?.isDoubtful).toBe(isDoubtful);
 });
 
+test("a direct debit pays no wages, moves nothing between own accounts, and no cent of a paid bill", () => {
+  const wages = ["a", "b"].map((id) => piece(id, { nature: "BULLETIN_PAIE", party: id, open: 60 }));
+  const label = "PRLV SCI DU PORT";
+  const movements = [
+    { ...own, label },
+    { ...other, label: "VIR LEA FOURNEL" },
+  ];
+  expect(suggestionsFor({ pieces: wages, movements }, { ...movement, label })).toEqual([]);
+  const paid = piece("paid", { party: "SCI du Port", open: 0, paid: 0.99 });
+  const [again] = suggestionsFor({ pieces: [paid] }, { ...movement, label, amount: -0.99 });
+  expect(again?.lines).toMatchObject([{ choice: "paid", amount: "0,99" }]);
+});
+
 test("what the last movement was for isn't sure beside a piece of just this amount", () => {
   const fee = { ...movement, label: "FRAIS TENUE DE COMPTE" };
   const pieces = [piece("invoice", { party: "Plomberie Duval" })];

@@ -1,4 +1,4 @@
-import { saysCheques } from "../records/bank-texts";
+import { isDirectDebit, saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
@@ -54,7 +54,9 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
       ? [["", payable] as const]
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
-  const wages = [["Salaires", payable.filter(isPayslip)] as const];
+  const wages = isDirectDebit(movement.label)
+    ? []
+    : [["Salaires", payable.filter(isPayslip)] as const];
   return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Proposal[] => {
     const some = own.slice(0, MOST_TOGETHER);
     const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];

@@ -1,3 +1,4 @@
+import { isDirectDebit } from "../records/bank-texts";
 import { withoutAccents } from "../records/names";
 import { distance, type Movement, type OpenMovement } from "./known";
 
@@ -24,12 +25,14 @@ export function otherSidesOf(
   { days = LONGEST_TRANSFER, isChosen = false } = {},
 ): readonly OtherSide[] {
   const own = movements.find((one) => one.id === id);
+  const isBetween = (one: OpenMovement) =>
+    one.place !== own?.place && !isDirectDebit(one.label) && !isDirectDebit(own?.label ?? "");
   return movements
     .filter(
       (one) =>
         one.id !== id &&
         one.amount === -amount &&
-        (isChosen || one.place !== own?.place || saysUndone(one.label) || saysUndone(own.label)) &&
+        (isChosen || isBetween(one) || saysUndone(one.label) || saysUndone(own?.label ?? "")) &&
         distance(one.date, own?.date) <= days,
     )
     .map((movement) => ({ movement, isUndone: movement.place === own?.place }))

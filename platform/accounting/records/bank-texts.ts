@@ -47,13 +47,28 @@ const spellings: readonly (readonly [RegExp, string])[] = [
   [/[^\p{L}\p{N}]+/gu, " "],
 ];
 
-const spelledAlike = (text: string) =>
-  spellings.reduce((now, [written, meant]) => now.replace(written, meant), plainWords(text));
+/** Each movement is compared with the same names and closings. */
+function remembered<Result>(read: (text: string) => Result): typeof read {
+  const known = new Map<string, Result>();
+  return (text) => {
+    const found = known.get(text) ?? read(text);
+    if (known.size > 20_000) known.clear();
+    known.set(text, found);
+    return found;
+  };
+}
+
+const spelledAlike = remembered((text) =>
+  spellings.reduce((now, [written, meant]) => now.replace(written, meant), plainWords(text)),
+);
 
 const says = (text: string, words: RegExp) => words.test(spelledAlike(text));
 
 /** A deposit of some, or one that was written. */
 export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/);
+
+/** Who takes it is somebody else: it pays no wages, nor does it move money between own accounts. */
+export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement)\b(?! personnel)/);
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT": the bank names none of those who paid. */
 export const isRemittance = (label: string) =>
@@ -84,10 +99,11 @@ export function meansOf(label: string): Means {
   return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
 }
 
-const wordsOf = (text: string) =>
+const wordsOf = remembered((text): readonly string[] =>
   plainName(spelledAlike(text))
     .split(" ")
-    .filter((word) => word && !articles.has(word));
+    .filter((word) => word && !articles.has(word)),
+);
 
 const isCommon = (word: string) => commonWords.has(word) || wordsOfMoney.has(word);
 
@@ -168,8 +184,11 @@ function partiesNamed(text: string, parties: readonly string[], company: string)
     });
     return said.filter(({ found }) => !said.some((other) => givesWay(found, other.found)));
   };
-  const payers = among(plainWords(text).replace(purpose, " "));
-  return new Set((payers.length > 0 ? payers : among(text)).map(({ party }) => party));
+  const payers = plainWords(text).replace(purpose, " ");
+  const named = among(payers);
+  // Most texts tell no purpose.
+  const all = named.length > 0 || payers.length === text.length ? named : among(text);
+  return new Set(all.map(({ party }) => party));
 }
 
 export interface Named {
