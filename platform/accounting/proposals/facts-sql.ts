@@ -69,6 +69,13 @@ export const taxDebtsSql = ({
     AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
   GROUP BY 1 HAVING sum(credit - debit) > 0`;
 
+/** Banks rarely write what an issuer of vouchers pays out, but his bill speaks of them. */
+export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.name
+  FROM document bill JOIN third_party party ON party.id = third_party_id
+  JOIN source_file file ON file.id = source_file_id
+  WHERE bill.nature = 'FACTURE_FOURNISSEUR' AND counts(bill) AND extract_json->>'description'
+    ~* '\\m(titres?|tickets?|ch[eè]ques?|cartes?)[ -](resto|restaurants?|d[eé]jeuners?|vacances)\\M'`;
+
 /** What the books say of who sent the money of a movement. */
 export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
   CROSS JOIN payer_known(label, value_date) payer WHERE txn.id = '${txnId}'`;
@@ -130,6 +137,7 @@ export function statementsFor(movement: Movement) {
     managers: managersSql(day),
     capital: UNPAID_CAPITAL_SQL,
     payers: payerSql(movement.id),
+    issuers: ISSUERS_SQL,
     taxes: taxDebtsSql(movement),
     closings: netClosingSql(movement.id),
     companies: companySql(day),
@@ -157,6 +165,7 @@ export function knownFrom(
     taxes,
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: facts.payers[0] ?? unknownPayer,
+    issuers: facts.issuers.map(({ name }) => name),
     netClosing: facts.closings[0],
     company: company?.name ?? "",
     microYear: company?.micro_year ?? null,

@@ -97,6 +97,8 @@ export interface Known {
   /** Of the statutes, and not paid in yet. */
   readonly unpaidCapital: number;
   readonly payer: Payer;
+  /** Whose bills speak of vouchers. */
+  readonly issuers: readonly string[];
   readonly taxes: readonly TaxDebt[];
   readonly netClosing: NetClosing | undefined;
   /** The own name. */
@@ -117,6 +119,7 @@ export const nothingKnown: Known = {
   managers: [],
   unpaidCapital: 0,
   payer: unknownPayer,
+  issuers: [],
   taxes: [],
   netClosing: undefined,
   company: "",

@@ -1,4 +1,4 @@
-import { isNamedBy, isRemittance, namedAmong, tellsAnother } from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedAmong, namedBy, tellsAnother } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
@@ -7,13 +7,27 @@ import { paysOutTakings } from "../records/takings";
 import { forPayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
+/** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
+const withIssuer = <One extends { readonly label: string }>(
+  money: One,
+  issuers: readonly string[],
+): One =>
+  issuers.some((thirdParty) => namedBy(money.label, { thirdParty }))
+    ? { ...money, label: `${money.label} TITRES RESTAURANT` }
+    : money;
+
 /** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
-function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiece {
+function asSeenBy(
+  { label, amount }: Movement,
+  piece: PayablePiece,
+  issuers: readonly string[],
+): PayablePiece {
   const { means, orders } = piece;
   if (!means || amount < 0) return piece;
+  const payouts = means.payouts.map((one) => withIssuer(one, issuers));
   // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
   const [ofPlatform, others] = [true, false].map((isOwn) =>
-    means.payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
+    payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
   );
   const came = total((ofPlatform ?? []).map((one) => one.amount));
   const ordered = Math.max(0, subtract(toCents(orders?.sold ?? 0), came)) as Cents;
@@ -26,15 +40,16 @@ function asSeenBy({ label, amount }: Movement, piece: PayablePiece): PayablePiec
 }
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces({ pieces: all, company, payer }: Known, movement: Movement) {
-  const pieces = all.map((piece) => asSeenBy(movement, piece));
+export function likelyPieces({ pieces: all, company, payer, issuers }: Known, told: Movement) {
+  const movement = told.amount > 0 ? withIssuer(told, issuers) : told;
+  const pieces = all.map((piece) => asSeenBy(movement, piece, issuers));
   const moved = Math.abs(movement.amount);
   const nameOf = ({ party, number }: PayablePiece) => ({ thirdParty: party, number });
-  const toldOf = namedAmong(movement.label, pieces.map(nameOf), company);
-  const told = groupBy(pieces, (piece) => toldOf(nameOf(piece)));
+  const toldOf = namedAmong(told.label, pieces.map(nameOf), company);
+  const byText = groupBy(pieces, (piece) => toldOf(nameOf(piece)));
   // Whoever tells a number means no other piece of the same party.
-  const numbered = new Set(told.get("number"));
-  const byName = told.get("name")?.filter(({ number }) => !tellsAnother(movement.label, number));
+  const numbered = new Set(byText.get("number"));
+  const byName = byText.get("name")?.filter(({ number }) => !tellsAnother(movement.label, number));
   const named = numbered.size > 0 ? numbered : new Set(byName);
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;

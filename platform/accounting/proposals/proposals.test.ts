@@ -322,22 +322,27 @@ test("a marketplace's monthly bill is paid in parts, by what each of its payouts
 });
 
 test.each([
-  ["its own bill", 13.8, 0.048],
-  ["its share of a month's bill", 30.95, 0.048],
-])("a payout of vouchers is for what their issuer kept as well, by %s", (_, billed, share) => {
-  const means = { card: 700, vouchers: 160, cheque: null, payouts: [] };
-  const closings = ["2026-02-05", "2026-02-06", "2026-02-07"].map((date) =>
-    piece(date, { open: 860, date, means, sign: 1, party: "Clients de passage" }),
-  );
-  const name = "Edenred France";
-  const pieces = [...closings, piece("bill", { open: billed, party: name, date: "2026-03-10" })];
-  const payer = { ...unknownPayer, billers: [name], billed: [{ name, share }] };
-  const payout = { ...movement, amount: 273.76, label: "VIR EDENRED FRANCE REMB TR" };
-  // Other issuers have a part of each day's.
-  expect(
-    suggestionsFor({ pieces, payer }, payout)[0]?.lines.map((one) => `${one.choice} ${one.amount}`),
-  ).toEqual(["2026-02-05 160,00", "2026-02-06 127,56", "bill 13,80"]);
-});
+  ["its own bill", 13.8, "Edenred France", []],
+  ["its share of a month's bill", 30.95, "Edenred France", []],
+  ["its own bill, which speaks of vouchers where no list does", 13.8, "Midipass", ["Midipass"]],
+])(
+  "a payout of vouchers is for what their issuer kept as well, by %s",
+  (_, billed, name, issuers) => {
+    const means = { card: 700, vouchers: 160, cheque: null, payouts: [] };
+    const closings = ["2026-02-05", "2026-02-06", "2026-02-07"].map((date) =>
+      piece(date, { open: 860, date, means, sign: 1, party: "Clients de passage" }),
+    );
+    const pieces = [...closings, piece("bill", { open: billed, party: name, date: "2026-03-10" })];
+    const payer = { ...unknownPayer, billers: [name], billed: [{ name, share: 0.048 }] };
+    const payout = { ...movement, amount: 273.76, label: `VIR ${name.toUpperCase()} REMB TR` };
+    // Other issuers have a part of each day's.
+    expect(
+      suggestionsFor({ pieces, payer, issuers }, payout)[0]?.lines.map(
+        (one) => `${one.choice} ${one.amount}`,
+      ),
+    ).toEqual(["2026-02-05 160,00", "2026-02-06 127,56", "bill 13,80"]);
+  },
+);
 
 test.each([
   ["2026-02-08", true],

@@ -19,7 +19,7 @@ const commonWords = wordsFrom(
 
 /** What banks write of any money and tills of any sales: it tells neither who paid nor one closing from others. */
 const wordsOfMoney = wordsFrom(
-  `vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
+  `titre titres vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
   mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement
   virements vir versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
   bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
