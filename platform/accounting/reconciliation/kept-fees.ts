@@ -14,6 +14,7 @@ import {
   type Closing,
   type FeeBill,
   feeBillsAround,
+  mayBeKept,
   ownersOf,
   type Payout,
   type PayoutsOf,
@@ -118,7 +119,7 @@ function keptOf({ payouts, isNamed }: PayoutsOf, billed: Day): readonly (readonl
 export async function findKeptFees(tx: Reader, piece: Piece): Promise<KeptFees | undefined> {
   const { facts, id } = piece;
   if (facts.kind !== "invoice" || facts.side !== "purchase" || !facts.date) return undefined;
-  if (facts.variant === "credit_note") return undefined;
+  if (facts.variant === "credit_note" || !(await mayBeKept(tx, id))) return undefined;
   const payouts = await payoutsAround(tx, id);
   if (payouts.length === 0) return undefined;
   const { due, settled, candidates } = await loadSettlementState(tx, piece);

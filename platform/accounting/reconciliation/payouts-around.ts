@@ -39,14 +39,24 @@ export interface FeeBill {
   readonly is_debited: boolean;
 }
 
+/** Asked of each purchase, before all payouts are read. A platform bills a commission as what it likes, but under its name. */
+export const mayBeKept = async (tx: Reader, bill: string) =>
+  (await tx.first(
+    `SELECT 1 FROM document bill WHERE id = $1
+       AND amount > (SELECT coalesce(sum(amount), 0) FROM reconciliation_item WHERE doc_id = bill.id)
+       AND (bills_fees(bill) OR EXISTS (
+         SELECT FROM third_party party
+         JOIN bank_transaction txn ON txn.amount > 0 AND value_date BETWEEN bill.doc_date - 100 AND bill.doc_date + 40
+           AND strpos(lower(txn.label), lower(split_part(party.name, ' ', 1))) > 0
+         JOIN reconciliation_group recon ON txn_id = txn.id
+         JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'FEE'
+         WHERE party.id = bill.third_party_id))`,
+    [bill],
+  )) !== undefined;
+
 export const payoutsAround = (tx: Reader, bill: string) =>
   tx.all<Payout>(
-    `WITH bill AS MATERIALIZED (
-       SELECT document.*, bills_fees(document) AS is_of_fees, lower(split_part(party.name, ' ', 1)) AS biller
-       FROM document LEFT JOIN third_party party ON party.id = third_party_id
-       WHERE document.id = $1 AND document.amount > (
-         SELECT coalesce(sum(amount), 0) FROM reconciliation_item WHERE doc_id = document.id))
-     SELECT coalesce(recon.id, '') AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer, txn.amount,
+    `SELECT coalesce(recon.id, '') AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer, txn.amount,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', abs(amount))), '[]')
         FROM reconciliation_item WHERE group_id = recon.id AND role = 'FEE') AS fees,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('id', closing.id, 'sold', closing.amount, 'left', left_to_pay,
@@ -61,13 +71,10 @@ export const payoutsAround = (tx: Reader, bill: string) =>
          SELECT FROM reconciliation_item JOIN document other ON other.id = doc_id
          WHERE group_id = recon.id AND other.nature = 'FACTURE_FOURNISSEUR'
            AND other.third_party_id = bill.third_party_id) AS has_paid_bill
-     FROM bill
+     FROM document bill
      JOIN bank_transaction txn ON txn.amount > 0 AND value_date BETWEEN bill.doc_date - 100 AND bill.doc_date + 40
      LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     -- A platform bills a commission as what it likes, but under its name.
-     WHERE is_of_fees OR strpos(lower(txn.label), biller) > 0
-       AND EXISTS (SELECT FROM reconciliation_item WHERE group_id = recon.id AND role = 'FEE')
-     ORDER BY day, txn.id`,
+     WHERE bill.id = $1 ORDER BY day, txn.id`,
     [bill],
   );
 
