@@ -23,6 +23,8 @@ export interface Outcome {
   /** By the proposal, though the owner may have known better. */
   readonly parts: Parts;
   readonly fee: Cents;
+  /** Doubtful, or the first one of its payer: the owner looked at it, and told it rightly. */
+  readonly isAsked: boolean;
 }
 
 export interface Kept {
@@ -35,7 +37,7 @@ function isHandedIn({ handsIn }: Business, day: Day) {
   return day === endOfMonth(day) && (handsIn === "each month" || Number(day.slice(5, 7)) % 3 === 0);
 }
 
-/** Hands in the papers of half a year, and takes the first proposal for each payout. */
+/** Hands in the papers of half a year, and takes the first proposal for each payout that isn't asked about. */
 export function keepBooks(business: Business): Kept {
   const pieces = new Map<string, PayablePiece>();
   const outcomes = new Map<string, Outcome>();
@@ -64,16 +66,28 @@ export function keepBooks(business: Business): Kept {
         { ...nothingKnown, pieces: open, payer },
         { id, label, amount, operation_date: date },
       );
+      const isAsked = proposed?.isFirst === true || proposed?.isDoubtful === true;
+      const isThere = !isAsked || [...payout.parts.keys()].every((one) => pieces.has(one));
       // More papers may come.
-      if (!proposed && day !== last) continue;
-      const outcome = outcomeOf(payout, proposed);
+      if ((!proposed || !isThere) && day !== last) continue;
+      const taken = outcomeOf(payout, proposed);
+      const outcome = isAsked ? { ...taken, isAsked, fee: payout.kept } : taken;
       outcomes.set(id, outcome);
-      const lines = proposed?.lines ?? [];
+      const lines = isAsked ? linesOf(payout, open) : (proposed?.lines ?? []);
       for (const { choice, amount } of lines) pay(choice, label, amount);
-      told.push(outcome);
+      told.push(isAsked ? { ...outcome, parts: payout.parts } : outcome);
     }
   }
   return { outcomes: [...outcomes.values()], pieces };
+}
+
+/** As its owner tells it who looks at it. */
+function linesOf({ payer, parts, kept }: Payout, open: readonly PayablePiece[]) {
+  const bill = open.find(({ party, sign }) => sign < 0 && party === payer.biller);
+  return [
+    ...[...parts].map(([choice, amount]) => ({ choice, amount: toEuros(amount) })),
+    ...(bill && kept > 0 ? [{ choice: bill.id, amount: toEuros(kept) }] : []),
+  ];
 }
 
 function outcomeOf(payout: Payout, proposed: Proposal | undefined): Outcome {
@@ -83,6 +97,7 @@ function outcomeOf(payout: Payout, proposed: Proposal | undefined): Outcome {
   return {
     payout,
     proposed,
+    isAsked: false,
     parts: new Map(sales.map(({ choice, amount }) => [choice, toCents(amount)])),
     fee: add(noCents, ...fees.map(({ amount }) => toCents(Math.abs(amount)))),
   };

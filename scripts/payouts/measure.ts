@@ -8,8 +8,9 @@ export interface Score {
   payouts: number;
   /** 90 % of them are told to their own closings. */
   right: number;
-  /** Told elsewhere, and not marked as doubtful. */
+  /** Told elsewhere, and nobody was asked. */
   wrong: number;
+  asked: number;
   paid: number;
   /** As much as each closing has of them. */
   placed: number;
@@ -28,6 +29,7 @@ const none = (): Score => ({
   payouts: 0,
   right: 0,
   wrong: 0,
+  asked: 0,
   paid: 0,
   placed: 0,
   closings: 0,
@@ -74,10 +76,11 @@ function scoreOf(
   const score = none();
   let told = 0;
   for (const outcome of outcomes) {
-    const { payout, proposed, fee } = outcome;
+    const { payout, proposed, fee, isAsked } = outcome;
     score.payouts += 1;
+    if (isAsked) score.asked += 1;
     if (isRight(outcome)) score.right += 1;
-    else if (proposed && !proposed.isDoubtful) score.wrong += 1;
+    else if (proposed && !isAsked) score.wrong += 1;
     score.paid += sumOf(payout.parts);
     score.placed += own(outcome, true);
     score.kept += payout.kept;

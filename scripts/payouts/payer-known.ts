@@ -35,20 +35,24 @@ export function payerKnown({ payer, date }: Payout, { told, movements, pieces }:
     (one) => one.payer !== payer && one.date >= addDays(date, -62) && one.date <= addDays(date, 62),
   );
   const bills = pieces.filter(({ sign }) => sign < 0);
-  const soldOf = ({ parts }: Told) =>
-    add(
-      ...own.flatMap((one) => [...one.parts].flatMap(([id, sum]) => (parts.has(id) ? [sum] : []))),
-    );
+  /** By all his payouts of the same closings until then: the last of them tells the fees of them all. */
+  const shareOf = (one: Told, index: number) => {
+    const together = own
+      .slice(0, index + 1)
+      .filter((other) => [...other.parts.keys()].some((id) => one.parts.has(id)));
+    const sold = add(...together.flatMap(({ parts }) => [...parts.values()]));
+    return add(...together.map(({ fee }) => fee)) / sold;
+  };
   const shares = own
-    .filter(({ fee }) => fee > 0)
+    .flatMap((one, index) => (one.fee > 0 ? [{ one, index }] : []))
     .slice(-feesRemembered)
-    .map((one) => one.fee / Math.max(one.payout.amount + one.fee, soldOf(one)));
+    .map(({ one, index }) => shareOf(one, index));
   return {
     told: last ? "takings" : null,
     last_closing: lastClosing?.says ?? null,
     billers: [...new Set(bills.map(({ party }) => party ?? ""))],
     others: [...new Set(near.map(({ label }) => wordsOf(label)))],
-    kept: shares.length > 0 ? Math.min(...shares) : null,
+    kept: shares.toSorted((a, b) => a - b)[Math.floor((shares.length - 1) / 2)] ?? null,
     billed: bills.flatMap((bill) => {
       const day = bill.date ?? "";
       if (day < addDays(date, -100) || day > addDays(date, 31)) return [];

@@ -3,10 +3,15 @@ import { measure } from "./measure";
 
 /** Of a hundred payouts, how many are at least proposed for the closings that they pay. */
 const floors: Readonly<Record<string, number>> = {
-  "bank's terminal, next working day": 65,
-  "card service, daily, 2 to 3 days": 35,
-  "platform, week, 3 days": 75,
-  all: 40,
+  "bank's terminal, next working day": 90,
+  "card service, daily, 2 to 3 days": 70,
+  "card service, weekly": 85,
+  "own account, sent when asked": 80,
+  "web cards, each day after 7": 70,
+  "platform, week, 3 days": 88,
+  "marketplace, 2 to 4 weeks": 80,
+  "cheques, in lots": 70,
+  all: 72,
 };
 
 test("payouts of made-up businesses find their closings", { timeout: 120_000 }, () => {

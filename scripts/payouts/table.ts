@@ -11,6 +11,7 @@ const columns: Readonly<Record<string, (score: Score) => string>> = {
   payouts: ({ payouts }) => `${payouts}`,
   "right %": ({ right, payouts }) => percent(right, payouts),
   "wrong %": ({ wrong, payouts }) => percent(wrong, payouts),
+  "asked %": ({ asked, payouts }) => percent(asked, payouts),
   "money %": ({ placed, paid }) => percent(placed, paid),
   "open %": ({ open, closings }) => percent(open, closings),
   "unpaid %": ({ unpaid, closings }) => percent(unpaid, closings),

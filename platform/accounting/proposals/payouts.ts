@@ -46,6 +46,11 @@ export function proposeClosings(
     const days = shares.flatMap(({ closing }) => (closing.date ? inFewWords(closing.date) : []));
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isWhole = sold === toCents(moved);
+    // Customers with an invoice of their own pay by card too.
+    const isSure =
+      isTakings && isWhole && !isOthers && payable.every((one) => !isExact(one) || one === first);
+    // His next payouts go by this one.
+    const isFirst = payer.told === null && !isSure;
     // Billed, they count there already, and this part of the bill is paid by them.
     const bill = (kept ? [kept.bill] : open).find(
       (one) => fee > 0 && one.sign < 0 && named.has(one) && toCents(one.open) >= fee,
@@ -63,6 +68,7 @@ export function proposeClosings(
           isWhole && "Montant exact",
           isPart && "Une partie de ce versement",
           fee > 0 && `Moins ${inEuros(toEuros(fee))} de frais${bill ? " facturés" : "\u00a0?"}`,
+          isFirst && "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?",
         ),
         lines: [
           ...invoices.map(wholePieceLine),
@@ -74,13 +80,9 @@ export function proposeClosings(
           ...(bill ? [{ ...wholePieceLine(bill), amount: toEuros(fee) }] : []),
           ...(fee > 0 && !bill ? [feeLine(toEuros(fee))] : []),
         ],
-        // Customers with an invoice of their own pay by card too.
-        isSure:
-          isTakings &&
-          isWhole &&
-          !isOthers &&
-          payable.every((one) => !isExact(one) || one === first),
+        isSure,
         isDoubtful: isOthers,
+        isFirst,
       },
     ];
   });

@@ -18,6 +18,8 @@ export interface Proposal {
   readonly isSure?: boolean;
   /** Its piece is paid already, or only its amount fits: another one may be missing. */
   readonly isDoubtful?: boolean;
+  /** Nobody has said yet which sales this payer pays out: his next payouts go by what is told here. */
+  readonly isFirst?: boolean;
   /** An invoice that isn't written yet is likelier. */
   readonly isLast?: boolean;
 }

@@ -372,7 +372,7 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   expect(whole?.lines.map(({ choice }) => choice)).toEqual(["e"]);
 });
 
-test("card takings are a part of a day's till: of the day that the bank names, else of the last one", () => {
+test("card takings are a part of a day's till: of the day that the bank names, else of the oldest one", () => {
   const sheet = (date: string, open: number) =>
     piece(date, { date, open, sign: 1, party: "Clients du restaurant" });
   // The last one looks like these takings with their fee.
@@ -382,7 +382,7 @@ test("card takings are a part of a day's till: of the day that the bank names, e
     return found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
   };
   expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
-  expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-09 250,43"]);
+  expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-07 250,43"]);
   expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
 });
 
@@ -436,14 +436,14 @@ test("three services pay out a till, a web shop and a platform: each what bears 
       : choicesOf(closingsOffered({ pieces, payer }, payout));
   };
   expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)[0]).toBe("platform");
-  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 28", "platform"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 27", "platform"]);
   expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")[0]).toBe("web");
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 28"]);
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z 28");
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 27"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z 27");
   // His own statement came after his first payout.
   expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")[0]).toBe("platform");
   // Told for the wrong one before, which can't hold it.
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 28"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 27"]);
 });
 
 test.each<[string, string, number, string | null, readonly string[], readonly string[]]>([

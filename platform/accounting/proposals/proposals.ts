@@ -23,6 +23,9 @@ function proposeTransfer({ movement: other, isUndone }: OtherSide, movement: Mov
   };
 }
 
+const isSameSale = (one: Proposal, other: Proposal) =>
+  one.lines.some(({ choice }) => choice && other.lines.some((line) => line.choice === choice));
+
 /** What a movement was most likely for. */
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
   const likely = likelyPieces(known, movement);
@@ -53,7 +56,9 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       (one) =>
         isKnownPayer || isNamed(one) || one.isSure || one.lines.some(({ kind }) => kind === "FEE"),
     )
-    .filter(({ lines }) => !lines.some(({ choice }) => choice && toldPieces.has(choice)));
+    // Told more exactly by what went back or was billed, it keeps its place.
+    .map((one) => lessFee.find((other) => isSameSale(one, other)) ?? one)
+    .filter((one) => !together.some((other) => isSameSale(one, other)));
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
   const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;
   const isClosing = ({ id }: PayablePiece) =>
@@ -85,7 +90,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       .map(propose),
     ...(isPart ? [...orders, ...closings] : [...closings, ...orders]),
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
-    ...lessFee,
+    ...lessFee.filter((one) => !closings.includes(one)),
     ...paid.others.map(propose),
     ...netClosing.filter(({ isSure }) => !isSure),
     ...paid.takenBack.map(propose),

@@ -4,7 +4,9 @@ import { itemsOf } from "../proposals/items";
 import type { Known, Movement, OpenMovement, PayablePiece } from "../proposals/known";
 import type { Proposal } from "../proposals/proposal";
 import { closingsBeside, proposalsFor } from "../proposals/proposals";
+import { meansOf, signsOf } from "../records/bank-texts";
 import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
+import type { Payer } from "../records/takings";
 import { joined } from "../records/texts";
 import { listDirectCategories } from "./direct-categories";
 
@@ -19,11 +21,15 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const knownFor = await openFacts(tx);
   const movements = [];
   const paid: Payments = new Map();
+  const payers = new Map<string, Payer>();
   for (const { id, date, label, amount } of open.slice(0, MOST)) {
     const movement = { id, label, amount, operation_date: date };
     const known = await knownFor(movement);
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
-    const proposals = proposedFor({ ...known, pieces }, movement);
+    const name = [meansOf(label), ...signsOf(label)].join(" ");
+    const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
+    const proposals = proposedFor({ ...known, pieces, payer }, movement);
+    if (proposals[0]?.isFirst) payers.set(name, payerAfter(payer, proposals[0], pieces));
     for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
       const piece = pieces.find(({ id }) => id === line.choice);
       // What a customer got back is still to come.
@@ -85,6 +91,12 @@ export function afterPayments(
   };
 }
 
+/** His next payouts go by the first one, which the agent asks about. */
+function payerAfter(payer: Payer, { lines }: Proposal, pieces: readonly PayablePiece[]): Payer {
+  const closing = pieces.find(({ id, sign }) => sign > 0 && lines.some((one) => one.choice === id));
+  return { ...payer, told: "takings", last_closing: closing?.says ?? null };
+}
+
 export function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
   const proposed = proposalsFor(known, movement);
   const closings = closingsBeside(known, movement, proposed);
@@ -99,6 +111,7 @@ function asTold(proposal: Proposal, pieces: readonly PayablePiece[]) {
   return {
     for: joined(proposal.label, proposal.description),
     ...(proposal.isDoubtful && { doubtful: true }),
+    ...(proposal.isFirst && { first_time: true }),
     ...(items.length > 0 && { items }),
   };
 }

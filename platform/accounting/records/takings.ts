@@ -10,7 +10,7 @@ export interface Payer {
   readonly billers: readonly string[];
   /** Who else sends money, as the bank words it. */
   readonly others: readonly string[];
-  /** What he keeps at least of a sale, as his last payouts were told: 0.015 are 1,5 %. */
+  /** What he usually keeps of a sale, as his last payouts were told: 0.015 are 1,5 %. */
   readonly kept: number | null;
   /** What bills of fees come to, were they for his payouts of that month. */
   readonly billed: readonly { readonly name: string; readonly share: number }[];

@@ -1,5 +1,5 @@
 import { isNamedBy, isRemittance, type Means, meansOf, signsOf } from "./bank-texts";
-import { type Day, daysBetween, endOfMonth } from "./days";
+import { type Day, daysBetween, endOfMonth, isDay } from "./days";
 import { add, type Cents, subtract, toCents, total } from "./money";
 import { isUsualFee, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
@@ -113,8 +113,8 @@ export function seriesFor<One extends Pick<TillReport, "says">>(
   const billed = new Set(billers.flatMap(saying));
   const nobodys = free.filter((one) => !billed.has(one));
   const before = saying(last_closing).filter((one) => free.includes(one));
-  // The last closing bore his name: that of this month is still to come.
-  const isAwaited = before.length === 0 && isNamedBy(label, last_closing);
+  // The next one of those that he paid is still to come.
+  const isAwaited = signsOf(last_closing).length > 0 && saying(last_closing).length === 0;
   const unnamed = isAwaited ? [] : [...before, ...(nobodys.length > 0 ? nobodys : free)];
   const named = saying(label);
   const his = named.length > 0 ? named : before;
@@ -132,23 +132,76 @@ export interface TillShare<One extends TillReport = TillReport> {
   readonly amount: Cents;
 }
 
-/** In days, weekends included. */
-const slowestPayout = 4;
-/** A week's last card payments may come in before it is over. */
-const earliestPayout = 2;
+/** How many days old sales may be that are paid out: a wide border, and no measure. */
+const oldest: Readonly<Record<Means, number>> = { card: 16, vouchers: 45, cheque: 45, insurer: 45 };
+const oldestOfTerminal = 4;
+const oldestOfAll = 45;
+
+/** "REMISE CB 24/11": the day of its sales, if it is one of the last days. */
+function dayIn(label: string, date: Day): Day | undefined {
+  const [, day, month] = /\b(\d\d)[/.-]?(\d\d)\b/.exec(label) ?? [];
+  const year = Number(date.slice(0, 4));
+  return [year, year - 1]
+    .map((one) => `${one}-${month}-${day}`)
+    .find((one) => isDay(one) && one < date && daysBetween(one, date) < 10);
+}
 
 /**
- * Which closings a payout is for, with what was kept from it: as a whole those of some days in a row, else a part of
- * the likeliest. Where they hold less than was paid out, it is what the one that counts this day has left.
+ * What a payer owes, the oldest sales first. Rests are what a closing has left beside its cards: fees that weren't told,
+ * or vouchers.
+ */
+function accountOf<One extends TillReport>(
+  { amount, date, label = "", payer = unknownPayer }: Payout,
+  closings: readonly One[],
+): { readonly owed: readonly One[]; readonly rests: readonly One[] } {
+  const isTerminal = isRemittance(label) && meansOf(label) === "card";
+  const first = (isTerminal && dayIn(label, date)) || "";
+  const told = closings
+    .flatMap((closing) =>
+      closing.date && closing.date >= first && closing.open > 0
+        ? [{ closing, day: closing.date, days: daysBetween(closing.date, date) }]
+        : [],
+    )
+    .toSorted((a, b) => b.days - a.days);
+  // Who closes each week may do so once more as a month ends.
+  const usual = told.filter(({ day }) => day !== endOfMonth(day));
+  const isDaily = usual.some(({ days }) =>
+    usual.some((other) => other.days < days && days - other.days < 7),
+  );
+  // Only banks pay out on the same evening.
+  const before = told.filter(({ days }) => days >= (isDaily && !isTerminal ? 1 : 0));
+  const within = (border: number) =>
+    before.filter(({ days }) => days <= border).map(({ closing }) => closing);
+  const recent = within(isTerminal ? oldestOfTerminal : oldest[meansOf(label)]);
+  const due = sumOf(recent) >= 0.9 * amount ? recent : within(oldestOfAll);
+  const isRest = ({ open, means }: One) => {
+    const payouts = means?.payouts ?? [];
+    const came = sumPaid(payouts);
+    const usual = came / payouts.length;
+    // Nobody pays out a day in two parts.
+    const isSmall = open < (isDaily ? usual : usual * 0.3);
+    return came > 0 && (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005));
+  };
+  // That of the running week or month comes after most of its payouts.
+  const running = told.find(({ days, day }) => days < 0 && !isDaily && day <= endOfMonth(date));
+  const whole = due.filter((one) => !isRest(one));
+  const owed = [...whole, ...(running ? [running.closing] : [])];
+  const isEnough = sumOf(owed) >= amount;
+  return isEnough
+    ? { owed, rests: due.filter(isRest) }
+    : { owed: [...due, ...owed.slice(whole.length)], rests: [] };
+}
+
+/**
+ * Which closings a payout is for, with what was kept from it: his oldest open ones together or a single one, as a whole
+ * where what is left is his fee, else filled up.
  */
 export function tillReportsFor<One extends TillReport>(
-  { amount, date, label = "", payer = unknownPayer, isGross = false }: Payout,
+  payout: Payout,
   closings: readonly One[],
 ): readonly TillShare<One>[] {
-  const told = closings.flatMap((closing) =>
-    closing.date && closing.open > 0 ? [{ closing, days: daysBetween(closing.date, date) }] : [],
-  );
-  const before = told.filter(({ days }) => days >= 0).toSorted((a, b) => a.days - b.days);
+  const { amount, date, label = "", payer = unknownPayer, isGross = false } = payout;
+  const { owed, rests } = accountOf(payout, closings);
   // Of a month that is over, the last payout leaves the fees of them all.
   const soldIn = (run: readonly One[]) => {
     const came = run.flatMap(({ date: day, means }) =>
@@ -156,43 +209,27 @@ export function tillReportsFor<One extends TillReport>(
     );
     return add(sumOf(run), sumPaid(came));
   };
-  const wholeOf = (runs: readonly (readonly One[])[]) => {
-    const most = isGross ? 0 : usualFee(label, payer);
-    const whole = runs.find((run) => isUsualFee(subtract(sumOf(run), amount), soldIn(run), most));
-    return whole?.map((closing) => ({ closing, amount: closing.open }));
-  };
-  if (meansOf(label) === "vouchers") {
-    // They are paid weeks later, by several who each have a part of a day's.
-    const oldest = before.map(closingOf).toReversed();
-    return wholeOf(runsFrom(oldest, oldest.length)) ?? filledUp(oldest, amount);
-  }
-  // That of the whole month comes after most of its payouts; those of single days count nothing of before.
-  // Who closes each week may do so once more as a month ends.
-  const usual = told.filter(({ closing: { date: day } }) => day && day !== endOfMonth(day));
-  const isDaily = usual.some((one) =>
-    usual.some((other) => one.days < other.days && other.days - one.days < 7),
-  );
-  // Only banks pay out on the same evening.
-  const isNextDay = isDaily && !isRemittance(label);
-  const earlier = before.filter(({ days }) => days <= slowestPayout && !(isNextDay && days === 0));
-  const isEnough = sumOf(earlier.map(closingOf)) >= amount;
-  const recent = isEnough ? earlier : before.filter(({ days }) => days <= slowestPayout);
-  const later = told
-    .filter(({ days, closing }) => days < 0 && !isDaily && (closing.date ?? "") <= endOfMonth(date))
-    .toSorted((a, b) => b.days - a.days);
-  const whole = wholeOf([
-    ...recent.flatMap((last) => runsFrom(before.slice(before.indexOf(last)).map(closingOf))),
-    ...later.filter(({ days }) => -days <= earliestPayout).map((one) => [one.closing]),
-  ]);
-  if (whole) return whole;
-  const likely = [...recent, ...later, ...before.filter((one) => !recent.includes(one))].map(
-    closingOf,
-  );
-  const single = likely.find(({ open }) => open > amount);
-  if (single) return [{ closing: single, amount }];
-  const isLess = sumOf(likely) < amount;
-  return filledUp(isLess ? likely.filter((one) => (one.date ?? "") >= date) : likely, amount);
+  const feeOf = (run: readonly One[]) => subtract(sumOf(run), amount);
+  const runs = owed.map((_, index) => owed.slice(0, index + 1));
+  const all = [...runs, ...owed.map((one) => [one])];
+  const { kept } = payer;
+  const isOwnFee = (run: readonly One[]) =>
+    kept !== null && feeOf(run) > 0 && isNear(feeOf(run) / soldIn(run), kept);
+  const most = usualFee(label, payer);
+  const isUsual = (run: readonly One[]) =>
+    isUsualFee(feeOf(run), soldIn(run), most) && feeOf(run) >= (soldIn(run) * (kept ?? 0)) / 2;
+  const whole =
+    all.find((run) => feeOf(run) === 0) ??
+    (isGross ? undefined : (all.find(isOwnFee) ?? runs.find(isUsual)));
+  if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
+  const left = [...owed, ...rests];
+  // His own closing is missing, unless it is still to come.
+  const isMissing = sumOf(left) < 0.9 * amount;
+  return filledUp(isMissing ? left.filter((one) => (one.date ?? "") >= date) : left, amount);
 }
+
+/** Cards of several kinds cost more or less. */
+const isNear = (share: number, kept: number) => Math.abs(share - kept) <= 0.004 + kept * 0.1;
 
 /** A way to count a payout, by the closings of one series. */
 interface WayToCount<One extends TillReport> extends Omit<Series<One>, "closings"> {
@@ -227,22 +264,7 @@ export function waysToCount<One extends TillReport>(
   return ways.filter(({ isPart }) => !isPart || ways[0]?.isPart);
 }
 
-const closingOf = <One>({ closing }: { readonly closing: One }) => closing;
-
 const sumOf = (closings: readonly TillReport[]) => add(...closings.map(({ open }) => open));
-
-/** Nobody is paid for more days at once. */
-const mostDays = 10;
-
-/** The first one, the first two, and so on; what a payout left of one is no day of its own. */
-function runsFrom<One extends TillReport>(
-  all: readonly One[],
-  most = mostDays,
-): readonly (readonly One[])[] {
-  const rest = all.findIndex(({ means }) => (means?.payouts.length ?? 0) > 0);
-  const whole = all.slice(0, rest < 0 ? most : Math.max(1, Math.min(rest, most)));
-  return whole.map((_, index) => whole.slice(0, index + 1));
-}
 
 function filledUp<One extends TillReport>(
   closings: readonly One[],

@@ -3,7 +3,7 @@
 -- who else sent money around this day: a closing may bear his name.
 -- An invoice that was only written for the money says nothing of him, until somebody has answered that a customer
 -- paid it.
--- "kept" is the least share of a sale that he kept from his last payouts, and "billed" what bills of fees would come
+-- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
 -- to, were they for his payouts of their month: a closing that lacks more isn't paid yet.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
   OUT others text[], OUT kept double precision, OUT billed jsonb)
@@ -34,11 +34,13 @@ LANGUAGE sql STABLE AS $$
     WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
       AND public.payer_words(txn.label) <> coalesce(public.payer_words($1), '')),
     -- The last of several payouts for a month's sales tells the fees of them all.
-    (SELECT min(fee / greatest(amount + fee, sold)) FROM (
-      SELECT id, amount, fee, (SELECT sum(paid) FROM part WHERE NOT is_fee AND doc_id = ANY (pieces)) AS sold FROM (
-        SELECT id, amount, sum(abs(paid)) FILTER (WHERE is_fee) AS fee, array_agg(doc_id) AS pieces
-        FROM part GROUP BY id, amount, value_date HAVING bool_or(is_fee) ORDER BY value_date DESC LIMIT 8
-      ) AS last) AS payout),
+    (SELECT percentile_disc(0.5) WITHIN GROUP (ORDER BY share) FROM (
+      SELECT value_date AS until, array_agg(doc_id) FILTER (WHERE NOT is_fee) AS pieces
+      FROM part GROUP BY id, value_date HAVING bool_or(is_fee) ORDER BY value_date DESC LIMIT 8
+    ) AS last CROSS JOIN LATERAL (
+      SELECT sum(abs(paid)) FILTER (WHERE is_fee) / nullif(sum(paid) FILTER (WHERE NOT is_fee), 0) AS share
+      FROM part WHERE value_date <= until AND id IN (SELECT id FROM part WHERE NOT is_fee AND doc_id = ANY (pieces))
+    ) AS payout),
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
        SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
