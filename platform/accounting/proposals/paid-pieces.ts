@@ -31,7 +31,8 @@ export function proposeNetClosing(
   { movement, pieces }: LikelyPieces,
 ): readonly Proposal[] {
   const piece = pieces.find(({ id }) => id === closing?.id);
-  if (!closing || !piece || piece.paid === 0 || !saysGivenBack(movement.label)) return [];
+  const isPaid = piece !== undefined && (piece.paid > 0 || piece.is_overpaid);
+  if (!closing || !isPaid || !saysGivenBack(movement.label)) return [];
   // Who lent the company money, or paid for it, gets that back too.
   const isCustomer = closing.customers.some((label) => isNamedBy(movement.label, label));
   return [

@@ -39,8 +39,11 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const lessFee = proposePayouts(likely, ofDay).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
   );
+  const netClosing = proposeNetClosing(known, likely);
   const toldPieces = new Set(
-    [...together, ...orders, ...lessFee].flatMap(({ lines }) => lines.map(({ choice }) => choice)),
+    [...together, ...orders, ...lessFee, ...netClosing].flatMap(({ lines }) =>
+      lines.map(({ choice }) => choice),
+    ),
   );
   const isTold = ({ id }: PayablePiece) => toldPieces.has(id);
   const isKnownPayer = isKnownToPayOut(movement.label, likely.payer);
@@ -66,7 +69,6 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   /** A closing that this money would only be a part of says less than invoices that come to it. */
   const isPart = !closings[0]?.isSure && closings[0]?.lines.length === 1;
   const paid = paidPieces(likely);
-  const netClosing = proposeNetClosing(known, likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
   const rank = (piece: PayablePiece) =>
