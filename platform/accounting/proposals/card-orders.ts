@@ -7,8 +7,8 @@ import type { PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { feeLine, type Proposal, wholePieceLine } from "./proposal";
 
-interface Run {
-  readonly orders: readonly PayablePiece[];
+interface Run<Order> {
+  readonly orders: readonly Order[];
   readonly fee: Cents;
 }
 
@@ -39,7 +39,7 @@ export function proposeOrders(likely: LikelyPieces): readonly Proposal[] {
     {
       label: joined(run.orders.length > 1 && `${run.orders.length} factures`, numbers),
       description: joined(
-        [...new Set(days.map(inFewWords))].join(" au "),
+        [...new Set(days.map(inFewWords))].join(" – "),
         inEuros(fee + moved),
         fee > 0 && `Moins ${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
       ),
@@ -55,7 +55,11 @@ export function proposeOrders(likely: LikelyPieces): readonly Proposal[] {
 }
 
 /** All invoices of some days in a row that come to this with a usual fee, the oldest first. */
-function runsFor(paid: Cents, orders: readonly PayablePiece[], most: number): readonly Run[] {
+export function runsFor<Order extends Pick<PayablePiece, "open">>(
+  paid: Cents,
+  orders: readonly Order[],
+  most: number,
+): readonly Run<Order>[] {
   return orders.flatMap((_, from) => {
     let sold = noCents;
     const to = orders.findIndex((order, place) => {

@@ -102,6 +102,18 @@ const balances = async () => {
   return Object.fromEntries(rows.map(({ account, held }) => [account, held]));
 };
 
+test("an invoice for a payout leaves its money to the customers' own invoices, also when these come later", async () => {
+  const [payout = ""] = await statement(["12-07", "VIR CARTEO PAYOUT 0712", 352.8]);
+  const id = await bill(payout, "12-07", 352.8);
+  for (const [place, receiver] of ["Librairie du Port", "Hôtel Roux"].entries()) {
+    await closing(`12-0${place + 1}`, 150, { receiver, numero_facture: `O-${place}` });
+  }
+  await answer(id, "once");
+  expect(await desk.stageOf(id)).toBe("rejected");
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 44571: -60, 627: 7.2, 707: -300 });
+});
+
 test.each([
   ["goods", "vente_marchandises", { 44571: -1000, 707: -5000 }],
   // Their VAT is due with what was paid.

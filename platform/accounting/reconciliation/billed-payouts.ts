@@ -2,10 +2,11 @@ import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { runsFor } from "../proposals/card-orders";
 import { isRemittance, namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import { type Payer, paysOutTakings } from "../records/takings";
+import { type Payer, paysOutTakings, usualFee } from "../records/takings";
 import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
 import type { Item } from "./items";
 
@@ -79,6 +80,8 @@ export async function findBilledPayouts(
   const payouts = moved.filter((one) => paysOutTakings(one.label, one));
   const [first] = payouts;
   if (!first) return undefined;
+  const byInvoices = await ordersPaid(tx, id, payouts);
+  if (byInvoices) return { payouts, ...byInvoices };
   const all = await closingsAround(tx, id, payouts);
   const shares = sharesOf(payouts, all, await openFees(tx, payouts));
   const counting = new Set([
@@ -90,6 +93,40 @@ export async function findBilledPayouts(
   const isUsual = first.is_of_till || isRemittance(first.label);
   if (closings.length === 0 && isUsual) return undefined;
   return { payouts, closings, shares: shares ?? [] };
+}
+
+/** Customers of a web shop may have invoices of their own, which this money pays. */
+async function ordersPaid(
+  tx: Reader,
+  invoice: string,
+  payouts: readonly BilledPayout[],
+): Promise<Omit<BilledPayouts, "payouts"> | undefined> {
+  const open = await tx.all<Omit<NamedReport, "open"> & { readonly open: number }>(
+    `SELECT sale.id, sale.doc_date AS date, left_to_pay AS open,
+       concat_ws(' ', party.name, sale.metadata->>'invoice_number') AS name
+     FROM document sale JOIN third_party party ON party.id = third_party_id AND NOT is_of_till(party.name)
+     JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0
+     WHERE sale.nature = 'FACTURE_CLIENT' AND counts(sale) AND sale.id <> $1 AND original_currency IS NULL
+       AND sale.doc_date BETWEEN $2::date - 62 AND $3::date ORDER BY sale.doc_date, sale.id`,
+    [invoice, payouts[0]?.date, payouts.at(-1)?.date],
+  );
+  const told = new Set<string>();
+  const shares = payouts.flatMap((payout): readonly PayoutShares[] => {
+    const before = open.filter((one) => !told.has(one.id) && (one.date ?? "") <= payout.date);
+    const [run] = runsFor(toCents(payout.amount), before, usualFee(payout.label, payout));
+    for (const { id } of run?.orders ?? []) told.add(id);
+    const paid = run?.orders.map((one) => ({
+      role: "PAYMENT" as const,
+      doc_id: one.id,
+      amount: one.open,
+    }));
+    const fee = run && run.fee > 0 ? [{ role: "FEE" as const, amount: -toEuros(run.fee) }] : [];
+    return paid && !payout.counted_by ? [{ payout, items: [...paid, ...fee] }] : [];
+  });
+  const closings = open.filter(({ id }) => told.has(id));
+  return shares.length === payouts.length
+    ? { shares, closings: closings.map((one) => ({ ...one, open: toCents(one.open) })) }
+    : undefined;
 }
 
 /** Card services pay within days, some platforms within a week or more. */
@@ -202,7 +239,7 @@ export const billedPayoutTies: TiesOf = (changed) => [
      JOIN reconciliation_item item ON doc_id = invoice.id
      JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id AND value_date <= invoice.doc_date
-     WHERE told.id = ANY ($) AND (is_of_till(party.name) OR bills_fees(told))`,
+     WHERE told.id = ANY ($) AND (told.nature = 'FACTURE_CLIENT' OR bills_fees(told))`,
   ],
   // Who a payer is, his last money tells as well.
   [
