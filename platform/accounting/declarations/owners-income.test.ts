@@ -39,11 +39,21 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
   };
-  await pay(await bill("Conseil 1", "prestation_services", 1000, true), 1200, `${year}-04-10`);
+  // His landlord was a customer too, and paid what was left.
+  const advice = await bill("Conseil 1", "prestation_services", 1000, true);
+  const rent = await bill("Loyer", "loyer", 300, false);
+  const { txn_id } = await desk.movement("04", 840);
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id,
+    items: [
+      { role: "PAYMENT", document_id: advice, amount_eur: 1200 },
+      { role: "PAYMENT", document_id: rent, amount_eur: 360 },
+    ],
+    justification: "Compensation",
+  });
   await pay(await bill("Conseil 2", "prestation_services", 1000, true), 1200, `${next}-01-01`);
   await pay(await bill("Livres 1", "vente_marchandises", 500, true), 600, `${year}-05-10`);
   await pay(await bill("Livres 2", "vente_marchandises", 300, true), 360, `${next}-01-01`);
-  await pay(await bill("Loyer", "loyer", 300, false), -360, `${year}-06-10`);
   await pay(await bill("Papier", "petit_materiel", 50, false), -60, `${next}-01-01`);
   await desk.done("od_manual_action", "CREATE", {
     type_od: "autre",

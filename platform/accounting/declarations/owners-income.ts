@@ -224,10 +224,14 @@ const returnedAfter = (day: string) => `
 async function untilPaid(tx: Reader, periodId: string) {
   const sums = await tx.first<Record<Sum, number>>(
     `WITH line AS (
-       -- A payout may be a sale less what its payer billed: that was spent, and received before.
+       -- A payout may be a sale less what its payer billed: that was spent, and received before. VAT that fell due
+       -- with both leaves 4458 on the credit side for his bill.
        SELECT line.*, entry_date, CASE left(account_code, 2) WHEN '41' THEN true WHEN '40' THEN false
-         ELSE bool_or(account_code ~ '^(41|487|70)') OVER (PARTITION BY header_id) END AS of_sale
+         ELSE bool_or(account_code ~ '^(41|487|70)') OVER entry
+           AND NOT (account_code LIKE '4458%' AND balance < 0 AND bool_or(account_code LIKE '40%') OVER entry)
+         END AS of_sale
        FROM form_lines($1, true) line JOIN journal_entry_header header ON header.id = header_id
+       WINDOW entry AS (PARTITION BY header_id)
      ),
      -- Parts of bills that wait for their money, those of former years below zero once they were paid.
      waiting AS (
