@@ -34,21 +34,23 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
  * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
  * given back has some words more: "ANNULATION FRAIS".
  */
-export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH told AS (
-    SELECT id, amount, sign(amount) AS way, value_date::text AS date, payer_words(label) AS words
-    FROM bank_transaction WHERE id = '${txnId}'
-      OR id IN (SELECT txn_id FROM reconciliation_group WHERE metadata ? 'direct_category'))
-  SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE recon.metadata->>'direct_category' END AS category,
-    other.date, other.way <> own.way AND other.words <> own.words AS is_undone
-  FROM told own JOIN told other ON other.id <> own.id
-  JOIN reconciliation_group recon ON recon.txn_id = other.id
+export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH own AS MATERIALIZED (
+    SELECT *, payer_words(label) AS words FROM bank_transaction WHERE id = '${txnId}'),
+    told AS (
+      -- Looked for by one word first: patterns are slow over years of movements.
+      SELECT other.*, payer_words(other.label) AS words, recon.metadata->>'direct_category' AS told_as
+      FROM own JOIN bank_transaction other ON other.id <> own.id
+        AND (other.amount = -own.amount OR strpos(lower(other.label), split_part(own.words, ' ', 1)) > 0)
+      JOIN reconciliation_group recon ON recon.txn_id = other.id AND recon.metadata ? 'direct_category')
+  SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told.value_date::text AS date,
+    sign(told.amount) <> sign(own.amount) AND told.words <> own.words AS is_undone
+  FROM own CROSS JOIN told
   -- Who lent to the company gets it back, also in parts.
-  CROSS JOIN LATERAL (SELECT own.way < other.way
-    AND recon.metadata->>'direct_category' = 'versement_cca' AS is_lent) AS partner
-  WHERE own.id = '${txnId}' AND recon.metadata ? 'direct_category'
-    AND (other.words = own.words AND (other.way = own.way OR is_lent)
-      OR other.amount = -own.amount AND other.date <= own.date AND own.words LIKE '% ' || other.words)
-  ORDER BY other.date DESC LIMIT 1`;
+  CROSS JOIN LATERAL (
+    SELECT own.amount < 0 AND told.amount > 0 AND told_as = 'versement_cca' AS is_lent) AS partner
+  WHERE told.words = own.words AND (sign(told.amount) = sign(own.amount) OR is_lent)
+    OR told.amount = -own.amount AND told.value_date <= own.value_date AND own.words LIKE '% ' || told.words
+  ORDER BY told.value_date DESC LIMIT 1`;
 
 /** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */
 export const taxDebtsSql = ({
@@ -65,7 +67,7 @@ export const taxDebtsSql = ({
   SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END,
     sum(credit - debit), true
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-  WHERE account_code ~ '^44(4|551)' AND decision <> 'REJECTED'
+  WHERE (account_code LIKE '444%' OR account_code LIKE '44551%') AND decision <> 'REJECTED'
     AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
   GROUP BY 1 HAVING sum(credit - debit) > 0`;
 

@@ -20,7 +20,7 @@ const settledPiece: Columns = {
   date: "document.doc_date::text",
   party: "party.name",
   number: "document.metadata->>'invoice_number'",
-  file: "file.filename",
+  file: "(SELECT filename FROM source_file WHERE id = document.source_file_id)",
   category: "document.metadata->>'accounting_category'",
   says: "NULL",
   means: "NULL",
@@ -49,9 +49,7 @@ const openPiece: Columns = {
   sign: "payment_sign(document) * sign(left_to_pay)::int",
 };
 
-const pieces = `document
-  LEFT JOIN third_party party ON party.id = document.third_party_id
-  LEFT JOIN source_file file ON file.id = document.source_file_id`;
+const pieces = "document LEFT JOIN third_party party ON party.id = document.third_party_id";
 
 /** Of former books, which hold the debts of many: of one who has several, each account's. */
 const formerDebt = (number: string, piece: string, nature: string, day: string): Columns => ({
@@ -117,13 +115,13 @@ const youngestFirst = "ORDER BY date DESC NULLS LAST, party";
  * payments don't simply come to a piece's amount, as they do for nearly all in large books.
  */
 export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
-    SELECT document.id FROM document
-    LEFT JOIN (reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
-      LEFT JOIN bank_transaction txn ON txn.id = txn_id) ON doc_id = document.id
+    SELECT document.id FROM document LEFT JOIN (
+      SELECT doc_id, sum(item.amount) AS paid, min(sign(txn.amount)) AS least, max(sign(txn.amount)) AS most,
+        bool_or(role = 'REFUND' OR abs(txn.amount) <> item.amount) AS is_mixed
+      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+      LEFT JOIN bank_transaction txn ON txn.id = txn_id GROUP BY doc_id) AS payments ON doc_id = document.id
     WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
-    GROUP BY document.id
-    HAVING coalesce(sum(item.amount), 0) <> document.amount
-      OR bool_or(role = 'REFUND' OR txn.amount <> item.amount * payment_sign(document))
+      AND (coalesce(paid, 0) <> document.amount OR is_mixed OR least <> payment_sign(document) OR most <> payment_sign(document))
     UNION SELECT id FROM document WHERE stage = 'reversed'
     UNION SELECT doc_id FROM v_given_up),
     balance AS MATERIALIZED (
@@ -159,10 +157,11 @@ export const paidPiecesSql = ({
       WHERE txn.amount = ${amount})
   SELECT ${columns({ ...settledPiece, is_own: "document.id IN (SELECT doc_id FROM own)" })} FROM ${pieces}
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-    AND (payment_sign(document) <> 0 OR document.amount = 0 AND document.nature ~ '^(ACOMPTE|AVOIR|FACTURE)')
-    AND (document.nature <> 'OD' OR NOT (SELECT is_sole_trader()))
-    AND (document.amount = ${Math.abs(amount)} OR document.id IN (SELECT doc_id FROM alike)
-      OR payment_sign(document) * ${amount} > 0 AND document.id IN (SELECT doc_id FROM v_given_up)
-      OR payment_sign(document) * ${amount} < 0 AND document.amount > ${Math.abs(amount)}
+    AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
+      OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
+    AND (document.amount = ${Math.abs(amount)}
+      OR document.amount > ${Math.abs(amount)} AND payment_sign(document) * ${amount} < 0
+      OR document.id IN (SELECT doc_id FROM alike)
+      OR document.id IN (SELECT doc_id FROM v_given_up) AND payment_sign(document) * ${amount} > 0
       OR document.id IN (SELECT doc_id FROM own))
   UNION ALL ${formerDebts("SELECT doc_id, party FROM own")} ${youngestFirst}`;

@@ -3,6 +3,5 @@ CREATE FUNCTION bills_fees(piece document) RETURNS boolean LANGUAGE sql STABLE A
   SELECT piece.nature = 'FACTURE_FOURNISSEUR' AND public.counts(piece)
     AND (coalesce(piece.metadata ->> 'accounting_category' = 'services_bancaires', false) OR EXISTS (
       SELECT FROM public.source_file
-      WHERE id = piece.source_file_id AND extract_json ->> 'description'
-        ~* '\m(commissions?|frais de (vente|transaction|plateforme|place de march[eé])s?|retenue?s? sur (vos|les|mes) (versements|ventes|paiements))\M'))
+      WHERE id = piece.source_file_id AND public.says_fees(extract_json ->> 'description')))
 $$;

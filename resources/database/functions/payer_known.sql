@@ -9,10 +9,10 @@ CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closin
   OUT others text[], OUT kept double precision, OUT billed jsonb)
 LANGUAGE sql STABLE AS $$
   WITH own AS MATERIALIZED (
-    -- Looked for by one word first: patterns are slow over years of movements.
+    -- Looked for by one word first: patterns are slow over years of movements. Subqueries are worked out once.
     SELECT txn.* FROM public.bank_transaction txn
-    WHERE txn.amount > 0 AND strpos(lower(txn.label), split_part(public.payer_words($1), ' ', 1)) > 0
-      AND public.payer_words(txn.label) = public.payer_words($1)
+    WHERE txn.amount > 0 AND strpos(lower(txn.label), (SELECT split_part(public.payer_words($1), ' ', 1))) > 0
+      AND public.payer_words(txn.label) = (SELECT public.payer_words($1))
     UNION ALL
     -- Cheques name nobody: of them it is known which till counted the last ones.
     SELECT txn.* FROM public.bank_transaction txn
@@ -27,12 +27,12 @@ LANGUAGE sql STABLE AS $$
     LEFT JOIN public.document piece ON piece.id = doc_id
     WHERE value_date > day - 400),
   bill AS MATERIALIZED (
-    SELECT bill.doc_date, bill.amount, party.name FROM public.document bill
-    JOIN public.third_party party ON party.id = third_party_id AND public.bills_fees(bill))
+    SELECT bill.doc_date, bill.amount, party.name FROM public.fee_bills() bill
+    JOIN public.third_party party ON party.id = third_party_id)
   SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill), ARRAY(
     SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
     WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
-      AND public.payer_words(txn.label) <> coalesce(public.payer_words($1), '')),
+      AND public.payer_words(txn.label) <> (SELECT coalesce(public.payer_words($1), ''))),
     -- The last of several payouts for a month's sales tells the fees of them all.
     (SELECT percentile_disc(0.5) WITHIN GROUP (ORDER BY share) FROM (
       SELECT value_date AS until, array_agg(doc_id) FILTER (WHERE NOT is_fee) AS pieces
