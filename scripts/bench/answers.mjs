@@ -1,5 +1,6 @@
 import { servePages, withBrowser, workOf } from "./browser.mjs";
 import { median } from "./pages.mjs";
+import { isWithin } from "./within.mjs";
 
 const SECONDS = 5;
 
@@ -35,10 +36,8 @@ export async function answers() {
       costs.markdown.push(await costOf("markdown"));
     }
     const [plain, markdown] = [median(costs.plain), median(costs.markdown)];
-    const ratio = markdown / plain;
     process.stdout.write(`  plain text    ${plain.toFixed(0)} ms a second\n`);
     process.stdout.write(`  markdown      ${markdown.toFixed(0)} ms a second\n`);
-    process.stdout.write(`  ratio         ${ratio.toFixed(2)} (at most ${limit})\n`);
-    return ratio <= limit;
+    return isWithin("ratio", markdown / plain, limit, { width: 14 });
   });
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { median, print } from "./pages.mjs";
+import { isWithin } from "./within.mjs";
 
 /** @typedef {import("playwright").Page} Page */
 
@@ -39,8 +40,7 @@ export async function changes(large, empty, folder) {
     `${of(books, "done").toFixed(0)} ms, page at rest after ${of(books, "rest").toFixed(0)} ms`;
   print("30 imports", tell("large"));
   print("in empty books", tell("empty"));
-  print("ratio", `${ratio.toFixed(2)} (at most ${limit})`);
-  return ratio <= limit;
+  return isWithin("ratio", ratio, limit);
 }
 
 /** @param {Page} page @param {string[]} paths */

@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import { servePages, withBrowser, workOf } from "./browser.mjs";
+import { isWithin } from "./within.mjs";
 
 const SESSIONS = 10_000;
 const MESSAGES = 5_000;
@@ -119,8 +120,7 @@ export async function liveSync() {
       const before = await work();
       await new Promise((done) => setTimeout(done, MEASURED_SECONDS * 1_000));
       const share = ((await work()) - before) / MEASURED_SECONDS;
-      process.stdout.write(`  page time     ${share.toFixed(3)} of a core (at most ${limit})\n`);
-      return share <= limit;
+      return isWithin("page time", share, limit, { digits: 3, unit: " of a core" });
     });
   } finally {
     clearInterval(load);

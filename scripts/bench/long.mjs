@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { out, root } from "../lib/project.mjs";
 import { importTypeScript } from "../lib/typescript.mjs";
 import { configFile, withBrowser } from "./browser.mjs";
+import { isWithin } from "./within.mjs";
 
 /** @typedef {import("playwright").Page} Page */
 
@@ -10,6 +11,8 @@ const longestFrame = 50;
 const longestBlock = 200;
 /** How many times as long as a plain array a table may take to sort and filter. */
 const mostOfArray = 1.5;
+/** Of the column of names. */
+const width = 38;
 
 /** Long tables, texts and conversations: how long the page stands still when they open and scroll. */
 export async function long() {
@@ -37,8 +40,7 @@ export async function long() {
     /** @type {number} */ time,
     /** @type {number} */ most,
   ) => {
-    process.stdout.write(`  ${name.padEnd(38)}${time.toFixed(0)} ms (at most ${most})\n`);
-    results.push(time <= most);
+    results.push(isWithin(name, time, most, { digits: 0, unit: " ms", width }));
   };
 
   try {
@@ -73,11 +75,10 @@ async function rowsAreLikeArray() {
   const { measureRows } = await importTypeScript("scripts/bench/measure-rows.ts");
   /** @type {[string, number][]} */
   const ratios = Object.entries(measureRows());
-  for (const [name, ratio] of ratios) {
-    const told = `${ratio.toFixed(2)} times a plain array's time (at most ${mostOfArray})`;
-    process.stdout.write(`  ${`100,000 rows ${name}`.padEnd(38)}${told}\n`);
-  }
-  return ratios.every(([, ratio]) => ratio <= mostOfArray);
+  const unit = " times a plain array's time";
+  return ratios
+    .map(([name, ratio]) => isWithin(`100,000 rows ${name}`, ratio, mostOfArray, { unit, width }))
+    .every(Boolean);
 }
 
 /**

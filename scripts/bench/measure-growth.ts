@@ -3,16 +3,21 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import pg from "pg";
 import { wholeCompany } from "../../platform/accounting/periods/scope";
+import { statementsFor } from "../../platform/accounting/proposals/facts-sql";
+import type { Movement } from "../../platform/accounting/proposals/known";
 import { openTestBooks } from "../../platform/accounting/testing/books";
 import { generalLedger } from "../../platform/accounting/views/ledger";
 import { makePlaces, openServer } from "../../platform/agent-server/testing/open-server";
 import { testTools } from "../../tests/support/postgres";
 import { companies } from "../company/companies";
 import { fillBooks } from "../company/index";
+import { BookKeeper } from "../company/keep-books";
 import { multiplyBooks } from "../company/multiply";
 import { out } from "../lib/project.mjs";
+import { isWithin } from "./within.mjs";
 
 const written = 120;
+const secondAccount = "FR7610107001011234567890129";
 const copies = 80;
 
 interface Measure {
@@ -29,6 +34,12 @@ const ledger = `SELECT line_id, header_id, journal_code, entry_date, account_cod
 
 const busiestMonth = `(SELECT id FROM period WHERE type = 'TVA' ORDER BY (SELECT count(*)
   FROM journal_entry_header WHERE entry_date BETWEEN start_date AND end_date) DESC, id LIMIT 1)`;
+
+/** The last payments of 20 kinds, which another account of the company made once more. */
+const repeated = `SELECT label AS libelle, abs(amount)::float8 AS montant,
+    CASE WHEN amount < 0 THEN 'DEBIT' ELSE 'CREDIT' END AS sens, day AS date_operation, 'MOUVEMENT' AS type
+  FROM (SELECT DISTINCT ON (amount) *, value_date::text AS day FROM bank_transaction ORDER BY amount, value_date DESC)
+  ORDER BY day DESC, label LIMIT 20`;
 
 /** What reads, forms, imports and dumps take in books of 120 pieces, and of 80 times as many. */
 export async function measureGrowth(): Promise<boolean> {
@@ -99,6 +110,23 @@ export async function measureGrowth(): Promise<boolean> {
       most: 5,
       whole: () => call("workflow_status", { read_only: true, scope: "global" }),
     },
+    {
+      name: "proposals",
+      most: 5,
+      whole: () => call("reconciliation_action", { action: "LIST_OPEN_MOVEMENTS" }),
+    },
+    {
+      name: "payment form",
+      most: 5,
+      whole: async () => {
+        const sql = `SELECT id, label, amount::float8, value_date::text AS operation_date FROM bank_transaction
+          WHERE header_id IS NULL ORDER BY amount LIMIT 1`;
+        const [movement] = (await client.query<Movement>(sql)).rows;
+        if (!movement) throw new Error("No payment is open.");
+        const statements = Object.values<string>(statementsFor(movement));
+        await Promise.all(statements.map((sql) => call("query", { sql, limit: 0 })));
+      },
+    },
     { name: "opening", most: 5, whole: () => call("set_database", { dsn: books.address }) },
     { name: "dump", most: 3, whole: () => dump(), bare: () => dump("-T", "audit_*") },
   ];
@@ -106,6 +134,13 @@ export async function measureGrowth(): Promise<boolean> {
   try {
     await fillBooks(books.call, { company, pieces: written });
     await call("set_database", { dsn: books.address });
+    await new BookKeeper(books.call).bring({
+      name: "Relevé du second compte",
+      nature: "RELEVE_BANCAIRE",
+      day: new Date().toISOString().slice(0, 10),
+      paper: "csv",
+      data: { iban: secondAccount, operations: (await client.query(repeated)).rows },
+    });
     const small = await times(measures);
     await multiplyBooks(books.address, books.folder, copies - 1);
     const large = await times(measures);
@@ -113,12 +148,9 @@ export async function measureGrowth(): Promise<boolean> {
       const few = small[index] ?? unmeasured;
       const many = large[index] ?? unmeasured;
       const bare = many.bare ?? few.whole;
-      const ratio = many.whole / bare;
       const told = [few.whole, many.whole, bare].map((time) => `${time.toFixed(0)} ms`);
-      process.stdout.write(
-        `  ${name.padEnd(14)}${told[0]}; large books ${told[1]}, ${ratio.toFixed(1)} times ${told[2]} (at most ${most})\n`,
-      );
-      return ratio <= most;
+      const label = `${name.padEnd(14)}${told[0]}; large books ${told[1]}, `;
+      return isWithin(label, many.whole / bare, most, { digits: 1, unit: ` times ${told[2]}` });
     });
     return results.every(Boolean);
   } finally {

@@ -7,7 +7,8 @@ import { root } from "../lib/project.mjs";
 import { userFolders } from "../lib/running.mjs";
 import { importTypeScript } from "../lib/typescript.mjs";
 import { changes } from "./changes.mjs";
-import { applicationIn, createCompany, median, openScreen, print, withPage } from "./pages.mjs";
+import { applicationIn, createCompany, median, openScreen, withPage } from "./pages.mjs";
+import { isWithin } from "./within.mjs";
 
 const written = 250;
 const copies = 200;
@@ -45,8 +46,8 @@ export async function piece() {
       });
       const drawn = [];
       for (const id of await someOf(address)) drawn.push(await draw(page, id));
-      print("piece drawn", `${median(drawn).toFixed(0)} ms (at most ${limit})`);
-      return isQuick && median(drawn) <= limit;
+      const isDrawn = isWithin("piece drawn", median(drawn), limit, { digits: 0, unit: " ms" });
+      return isQuick && isDrawn;
     });
   } finally {
     close();

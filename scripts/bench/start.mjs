@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { fail } from "../lib/project.mjs";
 import { browserProgram } from "../lib/setup.mjs";
 import { applicationIn, createCompany, median, openScreen, print, withPage } from "./pages.mjs";
+import { isWithin } from "./within.mjs";
 
 const RUNS = 7;
 /** How long the page shows its mark, whatever is ready before. */
@@ -58,9 +59,10 @@ export async function start() {
   print("first text", `${median(times.text).toFixed(0)} ms`);
   print("first prompt", `${median(times.prompt).toFixed(0)} ms`);
   const wait = median(times.prompt) - median(times.mark) - MARK_SHOWN;
-  print("ratio", `${ratio.toFixed(2)} (at most ${limits.ratio})`);
-  print("prompt's wait", `${wait.toFixed(0)} ms after the mark (at most ${limits.wait})`);
-  return ratio <= limits.ratio && wait <= limits.wait;
+  return [
+    isWithin("ratio", ratio, limits.ratio),
+    isWithin("prompt's wait", wait, limits.wait, { digits: 0, unit: " ms after the mark" }),
+  ].every(Boolean);
 }
 
 // All times are the page's own: how often we look does not count.

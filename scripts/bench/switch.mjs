@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { applicationIn, createCompany, median, openScreen, print, withPage } from "./pages.mjs";
+import { isWithin } from "./within.mjs";
 
 const RUNS = 10;
 const REST = 700;
@@ -47,8 +48,7 @@ export async function switching() {
   const ratio = median(sidebars) / median(servers);
   print("server", `${median(servers).toFixed(0)} ms`);
   print("sidebar", `${median(sidebars).toFixed(0)} ms`);
-  print("ratio", `${ratio.toFixed(2)} (at most ${limit})`);
-  return ratio <= limit;
+  return isWithin("ratio", ratio, limit);
 }
 
 /** @param {Page} page @param {string} siren */

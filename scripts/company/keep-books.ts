@@ -119,7 +119,7 @@ export class BookKeeper {
     }
   }
 
-  private async bring(piece: Piece): Promise<string> {
+  async bring(piece: Piece): Promise<string> {
     const folder = await mkdtemp(join(tmpdir(), "tolvo-paper-"));
     try {
       const { name, content } = await writePaper(piece);
