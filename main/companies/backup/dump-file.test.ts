@@ -1,14 +1,18 @@
 import { existsSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { mkdtemp, utimes, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
 import { withDumpFile } from "./dump-file";
 
-test("a dump in use stays when the clock is put forward", async () => {
-  onTestFinished(() => void vi.useRealTimers());
+test("a dump in use stays when the clock is put forward, one that was left behind goes", async () => {
+  const hoursAgo = new Date(Date.now() - 2 * 3_600_000);
+  const forgotten = await mkdtemp(join(tmpdir(), "tolvo-dump-"));
+  await utimes(forgotten, hoursAgo, hoursAgo);
   await withDumpFile(async (dump) => {
     await writeFile(dump, "SELECT 1");
-    vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10 * 86_400_000 });
+    await utimes(dirname(dump), hoursAgo, hoursAgo);
     await withDumpFile(async () => {});
-    expect(existsSync(dump)).toBe(true);
+    expect([existsSync(dump), existsSync(forgotten)]).toEqual([true, false]);
   });
 });
