@@ -17,6 +17,12 @@ const explanations: readonly (readonly [RegExp, string])[] = [
     "L’agent travaille encore sur les pièces. Attendez qu’il ait fini, puis recommencez.",
   ],
   [/"postmaster\.pid" already exists|pre-existing shared memory/, open],
+  [
+    /could not translate host name "localhost"/,
+    "Ce système ne connaît pas le nom «\u00a0localhost\u00a0»\u00a0: ajoutez la ligne «\u00a0127.0.0.1 localhost\u00a0» à son fichier «\u00a0hosts\u00a0», puis recommencez.",
+  ],
+  // As a dump that somebody tidied away before it was packed. Of programs the system says "spawn … ENOENT".
+  [/ENOENT: no such file/, "Un fichier a disparu entre-temps. Recommencez."],
   [/Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/, unreadable.damaged],
 ];
 

@@ -21,6 +21,11 @@ const startLimit = 120_000;
 const damage =
   /pg_control.*(No such file|read \d+ of)|WAL directory|checkpoint record|status of transaction/;
 
+/** Without an address there is no port to try either. */
+const unknownName = /could not translate host name/;
+/** The lines that tell why it doesn't start. */
+const signs = /(FATAL|PANIC): .*|[^:]*: No space left on device|could not translate host name.*/g;
+
 /** The database files of one company, and the server that runs on them. */
 export class Cluster {
   constructor(
@@ -122,9 +127,9 @@ export class Cluster {
       await Promise.race([started, this.becomeReady(former, watch.signal)]);
     } catch (error) {
       const told = await readFile(log, "utf8").catch(() => "");
-      const reasons = told.match(/(FATAL|PANIC): .*|[^:]*: No space left on device/g) ?? [];
+      const reasons = told.match(signs) ?? [];
       // Another program was quicker to take the port.
-      if (reasons.some((reason) => /PGSQL|TCP\/IP/.test(reason))) {
+      if (/PGSQL|TCP\/IP/.test(reasons.join()) && !unknownName.test(told)) {
         return this.start(ports, options, port + 1, deadline);
       }
       // Connections outlive a server that was killed, until their work is done.

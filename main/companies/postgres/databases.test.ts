@@ -1,4 +1,14 @@
-import { chmod, mkdir, readdir, readFile, rename, rm, utimes, writeFile } from "node:fs/promises";
+import {
+  appendFile,
+  chmod,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { createServer } from "node:net";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -205,6 +215,16 @@ test("migrations run once, in the order of their names, and a failing one stops 
   await home.ship("migrations/0003_c.sql", "INSERT INTO steps VALUES ('c');");
   const mended = await databases.start(first);
   expect(await query(mended, "SELECT name FROM steps")).toHaveLength(2);
+});
+
+test("a system that doesn't know the server's address is told so, and not that each port is taken", async () => {
+  await home.addCluster(first);
+  const { databases, folders } = home.open();
+  await appendFile(
+    join(folders.cluster(first), "postgresql.conf"),
+    "listen_addresses = 'no..name'",
+  );
+  await expect(databases.start(first)).rejects.toThrow('could not translate host name "no..name"');
 });
 
 test("a port that another program holds is passed over", async () => {
