@@ -91,15 +91,17 @@ test("a company's books open behind the tools of its folder", async () => {
   ]);
 });
 
-test("a folder gets what ships before its books are told ready, which open without it too", async () => {
+test("books are ready while a slow disk still takes what ships, and without it too", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  const seen: unknown[] = [];
-  const database = open(async (directory) => {
-    seen.push(directory, database.dbReady());
-    throw new Error("read-only");
+  let fail = (_reason: Error) => {};
+  const written = new Promise<void>((_, reject) => {
+    fail = reject;
   });
+  const database = open(() => written);
   await database.bootDatabase("1");
-  expect([...seen, database.dbReady()]).toEqual(["/books/1", undefined, true]);
+  expect([database.dbReady(), database.isFurnished()]).toEqual([true, false]);
+  fail(new Error("read-only"));
+  await vi.waitFor(() => expect(database.isFurnished()).toBe(true));
 });
 
 test("books that don't answer are told in the signals, a missing server to the caller too", async () => {

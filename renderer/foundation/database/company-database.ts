@@ -30,6 +30,7 @@ type DatabaseBridge = Pick<
 type CompanyDatabase = Pick<
   Platform,
   | "dbReady"
+  | "isFurnished"
   | "dbError"
   | "lostBooks"
   | "invoicesBack"
@@ -67,6 +68,7 @@ export const waitWhileOpening = ({ dbReady }: Pick<Platform, "dbReady">) =>
 /** Brings a company's database up behind the accounting tools, and keeps it there. */
 export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   const [dbReady, setDbReady] = createSignal<boolean>();
+  const [isFurnished, setFurnished] = createSignal(false);
   const [dbError, setDbError] = createSignal<string>();
   const [lostBooks, setLostBooks] = createSignal<string>();
   const [invoicesBack, setInvoicesBack] = createSignal<readonly string[]>([]);
@@ -106,12 +108,17 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     onStarted?.();
     const answer: { invoices_back?: string[] } = await (await told).json().catch(() => ({}));
     if (answer.invoices_back?.length) setInvoicesBack(answer.invoices_back);
-    const trouble = await troubleOf(directory);
-    if (trouble !== undefined) return trouble;
-    await api.furnish(directory).catch((error) => {
+    return troubleOf(directory);
+  }
+
+  /** A slow disk takes a minute for it, and figures need none of it. */
+  async function furnish(siren: string) {
+    try {
+      await api.furnish(await api.getCompanyWorkingDir(siren));
+    } catch (error) {
       console.warn("[bootDatabase] Failed to provision factory views:", error);
-    });
-    return undefined;
+    }
+    if (siren === lastBootedSiren) setFurnished(true);
   }
 
   async function troubleOf(directory: string): Promise<string | undefined> {
@@ -126,6 +133,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     lastBootedSiren = siren;
     setDbReady(undefined);
     setDbError(undefined);
+    setFurnished(false);
     try {
       const error = await openBooks(siren, onStarted);
       if (error !== undefined) {
@@ -144,6 +152,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
     // What screens asked for meanwhile was refused, or they gave up waiting.
     if (comesBack || Date.now() - begun > READY_LIMIT) announce("tolvo-db-changed", {});
     backUpSoon();
+    void furnish(siren);
   }
 
   const boot = createTolvoBootCoordinator(run);
@@ -200,6 +209,7 @@ export function createCompanyDatabase(api: DatabaseBridge): CompanyDatabase {
   return {
     dbReady,
     dbError,
+    isFurnished,
     lostBooks,
     invoicesBack,
     bootDatabase,

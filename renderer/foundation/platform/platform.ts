@@ -132,6 +132,8 @@ export interface Platform extends Forwarded {
   /** True once the last boot ended healthy, false when it failed, unset meanwhile. */
   readonly dbReady: Accessor<boolean | undefined>;
   readonly dbError: Accessor<string | undefined>;
+  /** Whether the views and reports that ship lie in the folder of the company booted last, as far as they can. */
+  readonly isFurnished: Accessor<boolean>;
   /** The company whose books were gone when it was opened, and are empty now. */
   readonly lostBooks: Accessor<string | undefined>;
   /** Numbers of invoices that a restored backup lacked, and that were found when its books opened. */

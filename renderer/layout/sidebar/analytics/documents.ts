@@ -35,7 +35,7 @@ export function createAnalyticsDocuments(workdir: string, directory: AnalyticsDi
   }
 
   createEffect(() => {
-    if (platform.dbReady()) void load();
+    if (platform.isFurnished()) void load();
   });
   onCleanup(listen("tolvo-views-changed", () => void load()));
   onCleanup(() => {
