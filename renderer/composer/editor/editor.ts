@@ -2,6 +2,7 @@ import { useParams } from "@solidjs/router";
 import { createEffect, createMemo, createSignal } from "solid-js";
 import { pause } from "../../foundation/pause";
 import { usePrompt } from "../../state/prompt/context";
+import { keepForDraft } from "../../state/prompt/early-typing";
 import {
   clonePrompt,
   DEFAULT_PROMPT,
@@ -174,8 +175,13 @@ export function createPromptEditor(input: { onEdit: () => void }) {
       onBeforeInput(event: InputEvent) {
         const editor = field();
         const { inputType, data } = event;
-        // A prompt has no formats, and one that is still being read must not be written over.
-        if (inputType.startsWith("format") || !prompt.ready()()) event.preventDefault();
+        // A prompt that is still being read must not be written over.
+        if (!prompt.ready()()) {
+          event.preventDefault();
+          keepForDraft(event);
+        }
+        // It has no formats.
+        else if (inputType.startsWith("format")) event.preventDefault();
         else if (inputType === "insertFromDrop") takeDrop(event);
         else if (inputType === "insertText" && data?.includes("\n")) {
           // Dictated, or typed by a program: browsers would make a block of each line.

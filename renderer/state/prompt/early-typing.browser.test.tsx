@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../kit/testing";
-import { keepEarlyTyping, takeEarlyKeys } from "./early-typing";
+import { keepEarlyTyping, keepForDraft, takeEarlyKeys } from "./early-typing";
 
 test("what is typed before there is a prompt waits for it once, and what follows a shortcut for that", async () => {
   keepEarlyTyping();
@@ -19,6 +19,27 @@ test("keys that something else has taken come up in no later prompt", async () =
   await userEvent.click(page.getByRole("textbox", { name: "Nom" }));
   await userEvent.keyboard("b");
   expect(takeEarlyKeys()).toEqual({ typed: "" });
+});
+
+test("who clicks into the prompt before its draft is read goes on with what he typed", async () => {
+  const refuse = (event: InputEvent) => {
+    event.preventDefault();
+    keepForDraft(event);
+  };
+  show(() => (
+    // biome-ignore lint/a11y/useSemanticElements: as the prompt is
+    <div role="textbox" tabIndex={0} aria-label="Message" contentEditable onBeforeInput={refuse}>
+      …
+    </div>
+  ));
+  keepEarlyTyping();
+  await userEvent.keyboard("Bon");
+  await userEvent.click(page.getByRole("textbox", { name: "Message" }));
+  await userEvent.keyboard("jj{Backspace}our");
+  expect(takeEarlyKeys().typed).toBe("Bonjour");
+  // In the next session, whose draft is read in its turn.
+  await userEvent.keyboard("Oui");
+  expect(takeEarlyKeys().typed).toBe("Oui");
 });
 
 test("a shortcut that a command has answered isn't pressed once more, and what follows is for the prompt", async () => {

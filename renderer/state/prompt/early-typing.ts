@@ -12,6 +12,23 @@ interface EarlyKeys {
 let keys: EarlyKeys = { typed: "" };
 let end = new AbortController();
 
+const isPrompt = (target: EventTarget | null) =>
+  target instanceof HTMLElement && target.isContentEditable;
+
+const typeEarly = (letters: string) => {
+  (keys.shortcut ?? keys).typed += letters;
+};
+const eraseEarly = () => {
+  const field = keys.shortcut ?? keys;
+  field.typed = field.typed.slice(0, -1);
+};
+
+/** What is typed in the prompt itself while its draft is read comes after that. */
+export function keepForDraft({ inputType, data }: InputEvent): void {
+  if (inputType === "insertText") typeEarly(data ?? "");
+  else if (inputType === "deleteContentBackward") eraseEarly();
+}
+
 /** What is pressed while a window starts waits for its prompt, unless something else takes the keys first. */
 export function keepEarlyTyping(): void {
   end = new AbortController();
@@ -20,23 +37,19 @@ export function keepEarlyTyping(): void {
     "keydown",
     (press) => {
       const { key, ctrlKey, metaKey } = press;
-      const field = keys.shortcut ?? keys;
       if (ctrlKey || metaKey) {
         if (key.length === 1) keys.shortcut = { press, typed: "" };
-      } else if (key === "Backspace") field.typed = field.typed.slice(0, -1);
-      else if (key.length === 1) field.typed += key;
+      } else if (isPrompt(press.target)) return;
+      else if (key === "Backspace") eraseEarly();
+      else if (key.length === 1) typeEarly(key);
     },
     untilTaken,
   );
-  window.addEventListener("pointerdown", takeEarlyKeys, untilTaken);
-  window.addEventListener(
-    "focusin",
-    ({ target }) => {
-      // The prompt itself may have the focus before its draft is read.
-      if (!(target instanceof HTMLElement && target.isContentEditable)) takeEarlyKeys();
-    },
-    untilTaken,
-  );
+  // The prompt itself may have the focus before its draft is read.
+  const leave = ({ target }: Event) => {
+    if (!isPrompt(target)) takeEarlyKeys();
+  };
+  for (const event of ["pointerdown", "focusin"]) window.addEventListener(event, leave, untilTaken);
 }
 
 export function takeEarlyKeys(): Readonly<EarlyKeys> {
