@@ -13,10 +13,16 @@ interface Copied {
 }
 
 const identity = { place: "id", top: "max(id) OVER ()", changed: "'id', place + n * top" };
-/** What nobody has paid or read yet is there once: a payment that comes later is for one of them. */
+/**
+ * What nobody has paid or read yet is there once: a payment that comes later is for one of them. So is what was paid by
+ * a movement that waits for approval, which has no copies either.
+ */
 const waiting = `CREATE TEMPORARY TABLE waiting ON COMMIT DROP AS
   (SELECT id FROM v_open_doc_balance WHERE left_to_pay <> 0 EXCEPT SELECT doc_id FROM reconciliation_item)
-  UNION SELECT id FROM document WHERE stage IN ('pending', 'extracted')`;
+  UNION SELECT id FROM document WHERE stage IN ('pending', 'extracted')
+  UNION SELECT doc_id FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+    JOIN bank_transaction txn ON txn.id = txn_id LEFT JOIN journal_entry_header entry ON entry.id = txn.header_id
+    WHERE doc_id IS NOT NULL AND entry.decision IS DISTINCT FROM 'APPROVED'`;
 const isSettled = (column: string) => `(${column} IN (SELECT id FROM waiting)) IS NOT TRUE`;
 const approved = `SELECT id FROM journal_entry_header
   WHERE decision = 'APPROVED' AND ${isSettled("source_doc_id")}`;
