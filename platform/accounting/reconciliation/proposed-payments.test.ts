@@ -6,7 +6,11 @@ interface Listed {
   readonly movements: readonly {
     readonly txn_id: string;
     readonly label: string;
-    readonly likely: readonly { readonly doubtful?: true; readonly items?: readonly object[] }[];
+    readonly likely: readonly {
+      readonly doubtful?: true;
+      readonly first_time?: true;
+      readonly items?: readonly object[];
+    }[];
   }[];
 }
 
@@ -50,7 +54,12 @@ test("the agent is told what the window would propose for each open movement, as
     (await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {
       document_id: statement,
     })) as unknown as Listed;
-  for (const { txn_id, likely } of (await list()).movements) {
+  const open = (await list()).movements;
+  // Of a payer's payouts the first one is asked about.
+  expect(open.filter(({ likely }) => likely[0]?.first_time).map(({ label }) => label)).toEqual([
+    "VIR SUMUP PAYOUT 091026",
+  ]);
+  for (const { txn_id, likely } of open) {
     const items = likely.find(({ doubtful }) => !doubtful)?.items;
     const group = { txn_id, items, justification: "Relevé" };
     if (items) await desk.done("reconciliation_action", "CREATE_GROUP", group, "LLM");

@@ -111,7 +111,7 @@ function asTold(proposal: Proposal, pieces: readonly PayablePiece[]) {
   return {
     for: joined(proposal.label, proposal.description),
     ...(proposal.isDoubtful && { doubtful: true }),
-    ...(proposal.isFirst && { first_time: true }),
+    ...(proposal.isFirst && !proposal.isDoubtful && { first_time: true }),
     ...(items.length > 0 && { items }),
   };
 }

@@ -34,6 +34,14 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     { "10-31": 272, "11-07": 2270, "11-14": 2095, "11-28": 2140, "11-30": 356 },
     { "10-31": 272, "11-07": 192.22 },
   ],
+  ["its week, five days later", 884.25, "12-11", { "12-06": 900, "12-13": 905 }, { "12-06": 900 }],
+  [
+    "its month, though the next one is closed",
+    2456.25,
+    "12-06",
+    { "11-30": 2500, "12-31": 2510 },
+    { "11-30": 2500 },
+  ],
   ["no day that came after it", 300, "11-12", { "11-13": 400, "11-14": 700, "11-28": 860 }, {}],
   ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
 ])("a payout is for %s", (_, amount, date, open, expected) => {
@@ -145,4 +153,22 @@ test.each([
   const payout = { label: cards, amount: toCents(117.6), date, payer: unknownPayer };
   const [way] = waysToCount(payout, [closing]);
   expect(toEuros(way?.shares[0]?.amount ?? toCents(0))).toBe(expected);
+});
+
+test("a week's last payout tells the fees of them all, and what refunds left isn't the next week's", () => {
+  const payouts = [1200, 800, 2300].map((amount) => ({ label: "VIR CARTEO", amount }));
+  const week = (date: string, open: number, came: typeof payouts): TillReport => ({
+    id: date,
+    date: `2026-${date}`,
+    open: toCents(open),
+    means: { card: null, vouchers: null, cheque: null, payouts: came },
+  });
+  const payer = { ...unknownPayer, kept: 0.02 };
+  const paid = (amount: number, date: string, closings: readonly TillReport[]) =>
+    tillReportsFor({ amount: toCents(amount), date, label: "VIR CARTEO", payer }, closings).map(
+      (one) => [one.closing.id, toEuros(one.amount)],
+    );
+  const next = week("12-13", 4000, []);
+  expect(paid(600, "2026-12-09", [week("12-06", 700, payouts), next])).toEqual([["12-06", 700]]);
+  expect(paid(600, "2026-12-11", [week("12-06", 100, payouts), next])).toEqual([["12-13", 600]]);
 });
