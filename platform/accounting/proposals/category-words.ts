@@ -171,6 +171,10 @@ export function categoriesTold(
   if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {
     return fitting.filter(({ category }) => category === "remuneration_gerant");
   }
+  // A founder's cheque, or the notary who kept it: the bank names nobody whom the books know.
+  if (told.length === 0 && named.length === 0 && movement.amount === unpaidCapital) {
+    return fitting.filter(({ category }) => category === "apport_associe");
+  }
   const isManagers = named.length > 0 || (!isPaid && isPartnersLoan.test(said));
   const isLoan = told.length > 0 && told.every(({ category }) => loans.has(category));
   // A bank pays out its loan, a partner sends a transfer: "VIR ANA CORVAISIER PRET SOCIETE".

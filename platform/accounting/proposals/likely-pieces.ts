@@ -109,6 +109,7 @@ export function likelyPieces({ pieces: all, company, payer, issuers }: Known, to
     isAlong,
     isExact,
     isBefore,
+    isWritten,
     isPaidAgain: (piece: PayablePiece) => piece.open === 0 && isAlong(piece) && !piece.is_given_up,
   };
 }

@@ -95,6 +95,19 @@ test.each([
     "VIR SCI DES QUAIS F-884",
   ],
   [
+    "no other receipt of the same shop, when its own is missing",
+    { pieces: [piece("receipt", { ...named, nature: "FRAIS", open: 151.2 })] },
+    [],
+    false,
+  ],
+  [
+    "no part of a bill whose party shares a word with somebody who isn't in the books yet",
+    { pieces: [piece("bill", { party: "Loc'Armor", open: 300 })] },
+    [],
+    false,
+    "PRLV TELECOM ARMOR",
+  ],
+  [
     "the wages of a month in one transfer",
     {
       pieces: ["2026-03-01", "2026-02-28", "2026-02-01"].map((date, index) =>
@@ -370,6 +383,23 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
   const [whole] = suggestionsFor({ pieces: [...pieces, sale("e", 120)] }, deposit);
   expect(whole?.lines.map(({ choice }) => choice)).toEqual(["e"]);
+});
+
+test("a deposit is rather for two invoices than for four, and for none that are written weeks later", () => {
+  const sale = (open: number, date = "2026-03-01") =>
+    piece(`${open}`, { open, date, sign: 1, party: `Client ${open}` });
+  const first = (pieces: readonly PayablePiece[]) =>
+    suggestionsFor(
+      {
+        pieces,
+        categories: [{ category: "apport_associe", label: "Apport d'associé" }],
+        unpaidCapital: 500,
+      },
+      { ...movement, amount: 500, label: "REMISE CHEQUE 8801200" },
+    )[0]?.lines.map(({ choice }) => choice);
+  expect(first([50, 100, 150, 200, 190, 310].map((open) => sale(open)))).toEqual(["190", "310"]);
+  // The founder's cheque is there before his first customers.
+  expect(first([sale(190, "2026-03-20"), sale(310, "2026-03-28")])).toEqual(["apport_associe"]);
 });
 
 test("card takings are a part of a day's till: of the day that the bank names, else of the oldest one", () => {

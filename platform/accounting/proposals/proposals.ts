@@ -1,4 +1,4 @@
-import { isNamedBy } from "../records/bank-texts";
+import { isNamedBy, saysWhole } from "../records/bank-texts";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
@@ -68,6 +68,18 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   /** A closing that this money would only be a part of says less than invoices that come to it. */
   const isPart = !closings[0]?.isSure && closings[0]?.lines.length === 1;
+  /**
+   * A receipt was paid in one sum, and a bill is hardly ever paid in part: its own paper is missing, unless the bank
+   * says the whole name.
+   */
+  const isOtherPurchase = (piece: PayablePiece) =>
+    movement.amount < 0 &&
+    !piece.is_foreign &&
+    Math.abs(piece.open - moved) >= 1 &&
+    (piece.nature === "FRAIS" ||
+      (piece.nature === "FACTURE_FOURNISSEUR" &&
+        !likely.isNumbered(piece) &&
+        !saysWhole(movement.label, piece.party ?? "")));
   const paid = paidPieces(likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
@@ -86,7 +98,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...paid.onceMore.map(propose),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
-      .filter((piece) => !instalments.includes(piece))
+      .filter((piece) => !instalments.includes(piece) && !isOtherPurchase(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),

@@ -7,22 +7,43 @@ import type { PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 
-/** Of more pieces too many sums are possible to mean anything. */
+/** Of more pieces too many sums are possible to mean anything, unless it takes only a few of them. */
 const MOST_TOGETHER = 12;
+const MOST_FOR_FEW = 24;
+const FEW = 4;
 
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
-/** Some of these pieces that come to exactly so many cents, less their credit notes. */
+/**
+ * Some of these pieces that come to exactly so many cents, less their credit notes: as few as can be, for many come to
+ * any sum by chance.
+ */
 function summingUpTo(
   pieces: readonly PayablePiece[],
   cents: number,
   sign: number,
 ): readonly PayablePiece[] | undefined {
-  const [first, ...others] = pieces;
-  if (cents === 0) return [];
-  if (!first) return undefined;
-  const rest = summingUpTo(others, cents - first.sign * sign * toCents(first.open), sign);
-  return rest ? [first, ...rest] : summingUpTo(others, cents, sign);
+  const sums = pieces.map((piece) => piece.sign * sign * toCents(piece.open));
+  /** The places of so many that come to the rest, from one place on. */
+  const placesOf = (
+    count: number,
+    rest: number,
+    from: number,
+    end: number,
+  ): number[] | undefined => {
+    if (count === 0) return rest === 0 ? [] : undefined;
+    for (let place = from; place <= end - count; place += 1) {
+      const others = placesOf(count - 1, rest - (sums[place] ?? 0), place + 1, end);
+      if (others) return [place, ...others];
+    }
+    return undefined;
+  };
+  for (let count = 0; count <= Math.min(pieces.length, MOST_TOGETHER); count += 1) {
+    const end = Math.min(pieces.length, count > FEW ? MOST_TOGETHER : MOST_FOR_FEW);
+    const places = placesOf(count, cents, 0, end);
+    if (places) return places.flatMap((place) => pieces[place] ?? []);
+  }
+  return undefined;
 }
 
 /** A month's receipts, whose invoice rounds its VAT once: they may lack a cent each. */
@@ -42,7 +63,7 @@ const sumOf = (pieces: readonly PayablePiece[], sign: number) =>
 
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isAlong, isExact } = likely;
+  const { movement, moved, open, payable, named, isAlong, isExact, isWritten } = likely;
   const ofOneParty = groupBy(
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
@@ -51,17 +72,16 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   // than 200 and 300 of others.
   const cheques =
     movement.amount > 0 && saysCheques(movement.label) && !payable.some(isExact)
-      ? [["", payable] as const]
+      ? [["", payable.filter(isWritten)] as const]
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = isDirectDebit(movement.label)
     ? []
     : [["Salaires", payable.filter(isPayslip)] as const];
   return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Proposal[] => {
-    const some = own.slice(0, MOST_TOGETHER);
     const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
     const found =
-      summingUpTo(some, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
+      summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
     if (found.length < 2) return [];
     const rounding = (cents - sumOf(found, sign)) / 100;
     return [

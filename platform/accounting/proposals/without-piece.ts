@@ -33,7 +33,13 @@ export function proposeCategories(
     .filter(({ category }) => !hasPaper(category))
     .map(({ category, label, meaning }) => ({
       label,
-      description: joined("Sans pièce", meaning, "Nom reconnu"),
+      description: joined(
+        "Sans pièce",
+        meaning,
+        category === "apport_associe" && movement.amount === known.unpaidCapital
+          ? "Montant du capital"
+          : "Nom reconnu",
+      ),
       lines: wholeLine("DIRECT", category, movement),
     }));
   return forWhichYear(known, movement, [...asBefore, ...told]);

@@ -150,6 +150,10 @@ function saidIn(text: readonly string[], name: string): Said | undefined {
     : undefined;
 }
 
+/** "PRLV TELECOM ARMOR" says "Loc'Armor" only in part. */
+export const saysWhole = (text: string, name: string) =>
+  saidIn(wordsOf(text), name)?.isWhole === true;
+
 /** "VIR LEA FOURNEL" isn't Hugo's, nor Léa's who has no other name. */
 function givesWay(one: Said, other: Said): boolean {
   if (one.isWhole) {

@@ -65,7 +65,9 @@ export function wayOn(
       ? `Un client remboursé\u00a0? «\u00a0${netClosing.name}\u00a0» l’a sans doute déjà déduit\u00a0: choisissez cette pièce, une fois ses paiements rapprochés.`
       : "Un client remboursé\u00a0? Si un récapitulatif compte cette vente, ajoutez-le aux pièces\u00a0: il déduit le remboursement. Sinon, ajoutez son avoir.";
   }
-  if (amount < 0) return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces.";
+  if (amount < 0) {
+    return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces. Un achat privé\u00a0? Choisissez «\u00a0Sans pièce\u00a0».";
+  }
   // To a practice they pay back what its patients owe.
   if (saysRefund(label) && meansOf(label) !== "insurer")
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces. Pour une aide ou une indemnité, choisissez «\u00a0Sans pièce\u00a0».";
