@@ -37,10 +37,10 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
 export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH own AS MATERIALIZED (
     SELECT *, payer_words(label) AS words FROM bank_transaction WHERE id = '${txnId}'),
     told AS (
-      -- Looked for by one word first: patterns are slow over years of movements.
+      -- Looked for by their bare words first: patterns are slow over years of movements.
       SELECT other.*, payer_words(other.label) AS words, recon.metadata->>'direct_category' AS told_as
       FROM own JOIN bank_transaction other ON other.id <> own.id
-        AND (other.amount = -own.amount OR strpos(lower(other.label), split_part(own.words, ' ', 1)) > 0)
+        AND (other.amount = -own.amount OR lower(other.label) LIKE '%' || replace(own.words, ' ', '%') || '%')
       JOIN reconciliation_group recon ON recon.txn_id = other.id AND recon.metadata ? 'direct_category')
   SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told.value_date::text AS date,
     sign(told.amount) <> sign(own.amount) AND told.words <> own.words AS is_undone

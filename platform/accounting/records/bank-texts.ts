@@ -215,9 +215,9 @@ export function namedAmong(
 ): (piece: Named) => NamedBy | undefined {
   const parties = new Set(pieces.flatMap(({ thirdParty }) => thirdParty || []));
   const named = partiesNamed(text, [...parties], company);
-  const letters = plainWords(text);
+  const saysNumber = numbersIn(text);
   return ({ thirdParty, number }) => {
-    if (number && saysNumber(letters, number)) return "number";
+    if (number && saysNumber(number)) return "number";
     return thirdParty && named.has(thirdParty) ? "name" : undefined;
   };
 }
@@ -227,15 +227,19 @@ const lettersOf = (letters: string) => letters.replace(/[^a-z0-9]/g, "");
 /** Shorter ones are found in any text of a bank: days, cards, amounts. */
 const shortestNumber = 5;
 
-function saysNumber(text: string, number: string): boolean {
-  const signs = lettersOf(plainWords(number));
-  if (signs.length < shortestNumber || !/\d/.test(signs) || !lettersOf(text).includes(signs)) {
-    return false;
-  }
-  const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
-    /\d/.test(sign) ? "\\d" : "[a-z]",
-  );
-  return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(text);
+/** Whether a text tells a number. It is read once: large books ask about thousands. */
+function numbersIn(text: string): (number: string) => boolean {
+  const words = plainWords(text);
+  const all = lettersOf(words);
+  if (all.length < shortestNumber || !/\d/.test(all)) return () => false;
+  return (number) => {
+    const signs = lettersOf(plainWords(number));
+    if (signs.length < shortestNumber || !/\d/.test(signs) || !all.includes(signs)) return false;
+    const [before, after] = [signs.at(0), signs.at(-1)].map((sign = "") =>
+      /\d/.test(sign) ? "\\d" : "[a-z]",
+    );
+    return new RegExp(`(?<!${before})${[...signs].join("[^a-z0-9]*")}(?!${after})`).test(words);
+  };
 }
 
 /** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */

@@ -9,9 +9,9 @@ CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closin
   OUT others text[], OUT kept double precision, OUT billed jsonb)
 LANGUAGE sql STABLE AS $$
   WITH own AS MATERIALIZED (
-    -- Looked for by one word first: patterns are slow over years of movements. Subqueries are worked out once.
+    -- Looked for by his bare words first: patterns are slow over years of movements. Subqueries are worked out once.
     SELECT txn.* FROM public.bank_transaction txn
-    WHERE txn.amount > 0 AND strpos(lower(txn.label), (SELECT split_part(public.payer_words($1), ' ', 1))) > 0
+    WHERE txn.amount > 0 AND lower(txn.label) LIKE (SELECT '%' || replace(public.payer_words($1), ' ', '%') || '%')
       AND public.payer_words(txn.label) = (SELECT public.payer_words($1))
     UNION ALL
     -- Cheques name nobody: of them it is known which till counted the last ones.
