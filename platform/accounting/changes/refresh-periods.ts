@@ -4,7 +4,7 @@ import type { Company } from "../core/company";
 import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { renewAllRemarks } from "../declarations/renew-remarks";
-import { reviseSentVat } from "../declarations/revise";
+import { noteRecounted, reviseSentVat } from "../declarations/revise";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
@@ -66,6 +66,7 @@ const examineOpenWork = changes({
   label: "Pièces et déclarations en attente revues",
   params: z.object({}),
   run: async (_, { tx }) => {
+    await noteRecounted(tx);
     await evaluatePieces(
       tx,
       (await tx.all<{ id: string }>(openPieces)).map(({ id }) => id),

@@ -19,11 +19,14 @@ interface StoredReturn {
   readonly submitted_at: string | null;
   readonly payload_json: Payload;
   readonly payable?: number | null;
-  readonly told_later: ToldLater | null;
+  /** What the next return of VAT tells of this one. */
+  readonly told_later: Euros | null;
+  /** What an update counts otherwise than the version by which it was filed. */
+  readonly recounted: Euros | null;
 }
 
-/** Boxes of a sent return of VAT, with what the next one tells of them. */
-type ToldLater = Readonly<Record<string, number>>;
+/** By box. */
+type Euros = Readonly<Record<string, number>>;
 
 interface PlacedReturn extends StoredReturn {
   readonly of_vat: boolean;
@@ -112,6 +115,25 @@ export async function reviseSentVat(tx: Transaction): Promise<void> {
   await judgeAll(tx, sent);
 }
 
+/**
+ * An update may count the same entries in other boxes. Without a note of it, the next approval of anything in that
+ * month would ask for a correction of what was sent.
+ */
+export async function noteRecounted(tx: Transaction): Promise<void> {
+  const sent = await tx.all<StoredReturn>(
+    `SELECT declaration.* FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+     WHERE state IN ('SUBMITTED', 'RECTIFIED') AND form_code IN ('CA3', 'CA12') AND stage = 'open'`,
+  );
+  for (const one of sent) {
+    const changed = await changedBoxes(tx, { ...one, recounted: null });
+    if (changed.length === 0 && !one.recounted) continue;
+    const recounted = Object.fromEntries(
+      changed.map(({ box, by }) => [box, by - (one.told_later?.[box] ?? 0)]),
+    );
+    await tx.update("fiscal_declaration", one.id, { recounted });
+  }
+}
+
 /** Somebody has just told that it was sent. */
 const isNoted = ({ before, after }: RowChange & { readonly op: "update" }) =>
   before.submitted_at === null && after.submitted_at !== null;
@@ -183,7 +205,7 @@ function firstReturns(tx: Transaction, days: readonly Day[]): Promise<PlacedRetu
     `WITH newest AS (
        SELECT DISTINCT ON (period_id, form_code) declaration.id, period_id, form_code,
          form_type = 'TVA' AS of_vat, form_type = 'FORMALITE' AS is_formality, end_date, state,
-         submitted_at, replaces_id, payload_json, told_later
+         submitted_at, replaces_id, payload_json, told_later, recounted
        FROM fiscal_declaration declaration JOIN ref_fiscal_form form ON form.code = form_code
        JOIN period ON period.id = period_id
        WHERE state <> 'ARCHIVED' AND form_code NOT IN ('2571', '3514')
@@ -265,7 +287,7 @@ interface Changed {
 /** What the books tell otherwise than a return. */
 async function changedBoxes(
   tx: Transaction,
-  { period_id, form_code, payload_json, payable, submitted_at }: StoredReturn,
+  { period_id, form_code, payload_json, payable, submitted_at, recounted }: StoredReturn,
 ): Promise<readonly Changed[]> {
   const filing = await findFiling(tx, period_id, form_code);
   const { summary } = await loadReturn(tx, filing);
@@ -275,15 +297,19 @@ async function changedBoxes(
   // A form that joined its return since wasn't filed with it, but can still be.
   if (submitted_at === null && joined.length > 0) return joined.map((box) => ({ box, by: 0 }));
   return Object.keys(payload_json).flatMap((form) =>
-    changesOf(summary.payload[form] ?? {}, payload_json[form] ?? {}),
+    changesOf(summary.payload[form] ?? {}, payload_json[form] ?? {}, recounted ?? {}),
   );
 }
 
 /** Nobody corrects a return for one euro, which may come from the rounding of the one before. */
-function changesOf(now: Payload[string], then: Payload[string]): readonly Changed[] {
+function changesOf(
+  now: Payload[string],
+  then: Payload[string],
+  recounted: Euros,
+): readonly Changed[] {
   return [...new Set([...Object.keys(now), ...Object.keys(then)])].flatMap((box) => {
     const [cell, known] = [now[box], then[box]];
-    const by = (cell?.amount ?? 0) - (known?.amount ?? 0);
+    const by = (cell?.amount ?? 0) - (known?.amount ?? 0) - (recounted[box] ?? 0);
     // What the form didn't have when it was filed is no change of it.
     const isReworded = known && (cell?.text_value ?? "") !== (known.text_value ?? "");
     return Math.abs(by) > 1 || isReworded ? { box, by } : [];

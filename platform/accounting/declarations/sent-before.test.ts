@@ -181,3 +181,24 @@ test("the agent hears which entries make the return that was sent right again", 
   }
   expect((await stored(declaration_id))?.state).toBe("SUBMITTED");
 });
+
+test("what an update counts in other boxes corrects nothing, also once something else of those days is approved", async () => {
+  const sent = "submitted_at IS NOT NULL AND state <> 'ARCHIVED' AND period_id = $1";
+  const state = async () => {
+    const sql = `SELECT state FROM fiscal_declaration WHERE ${sent}`;
+    return (await desk.books.rows<{ state: string }>(sql, [quarters.get("12")]))[0]?.state;
+  };
+  await desk.books.prepare(
+    `UPDATE fiscal_declaration SET payload_json = jsonb_set(payload_json, '{CA3,B5_BASE_HT}', '{"amount": 140}') WHERE ${sent}`,
+    [quarters.get("12")],
+  );
+  await desk.books.prepare("COMMENT ON TABLE schema_migrations IS 'updated again'");
+  await desk.books.done("set_database", { dsn: desk.books.address });
+  const { txn_id } = await desk.movement("12", -5);
+  const told = { txn_id, category: "services_bancaires", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", told);
+  await desk.approveAll();
+  expect(await state()).toBe("SUBMITTED");
+  await sell("12-21", 100);
+  expect(await state()).toBe("NEEDS_REVISION");
+});
