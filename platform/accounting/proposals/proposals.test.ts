@@ -600,6 +600,9 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     lines: [{ choice: "O-0" }, { choice: "O-1" }, { kind: "FEE", amount: "-1,87" }],
   });
   expect(paid(89.53, [till, ...orders])?.lines).toHaveLength(3);
+  // Nor where the service's own statement told of some.
+  const told = orders.map((one) => ({ ...one, says: "carteo, paiements par carte" }));
+  expect(paid(89.53, [till, ...told])?.lines[0]?.choice).toBe("O-0");
   // Told for invoices the last time, he still is no customer.
   expect(paid(83.42, orders.slice(2), { told: "other", kept: 0.02 })?.lines).toHaveLength(3);
   expect(paid(70)).toBeUndefined();

@@ -67,7 +67,9 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   /** A closing that this money would only be a part of says less than invoices that come to it. */
-  const isPart = !closings[0]?.isSure && closings[0]?.lines.length === 1;
+  const isPart = payable.some(({ id, open }) =>
+    closings[0]?.lines.some(({ choice, amount }) => choice === id && amount < open),
+  );
   /**
    * A receipt was paid in one sum, and a bill is hardly ever paid in part: its own paper is missing, unless the bank
    * says the whole name.
