@@ -40,8 +40,8 @@ export function payerKnown({ payer, date }: Payout, { told, movements, pieces }:
     const together = own
       .slice(0, index + 1)
       .filter((other) => [...other.parts.keys()].some((id) => one.parts.has(id)));
-    const sold = add(...together.flatMap(({ parts }) => [...parts.values()]));
-    return add(...together.map(({ fee }) => fee)) / sold;
+    const fees = add(...together.map(({ fee }) => fee));
+    return fees / add(fees, ...together.map(({ payout }) => payout.amount));
   };
   const shares = own
     .flatMap((one, index) => (one.fee > 0 ? [{ one, index }] : []))

@@ -20,6 +20,11 @@ test.each<[string, Partial<Payer>, string]>([
   // A shop with small baskets; or a till whose vouchers were taken for a fee once.
   ["VIR CARTEO", { kept: 0.0342 }, "3.8"],
   ["VIR KIOSQUO", { kept: 0.015, billed: [{ name: "Kiosquo SAS", share: 0.2 }] }, "25.5"],
+  [
+    "VIR CARTEO",
+    { billed: [0.018, 0.7, 0.019].map((share) => ({ name: "Carteo SAS", share })) },
+    "2.9",
+  ],
   ["VIR TITRES RESTAURANT", {}, "5.0"],
   ["REMISE CHEQUES 3", {}, "0.0"],
 ])("%s keeps as much of a sale as its bills or its payouts tell: %o", (label, known, most) => {

@@ -62,7 +62,10 @@ const mostAround = (share: number) => share * 1.25 + 0.005;
 /** The same of this one: its share differs from week to week, with the cards that customers pay by. */
 export function usualFee(label: string, { kept, billed }: Payer): number {
   const own = billed.filter(({ name }) => namedBy(label, { thirdParty: name }));
-  if (own.length > 0) return mostAround(Math.max(...own.map(({ share }) => share)));
+  // Where a month's statement is missing, its bill seems to take most of the few payouts that are there.
+  const shares = own.map(({ share }) => share).toSorted((a, b) => a - b);
+  const billedShare = shares[Math.floor((shares.length - 1) / 2)];
+  if (billedShare !== undefined) return mostAround(billedShare);
   const usual = highestFee[meansOf(label)];
   // Vouchers may have been taken for a fee before: that mustn't let more of them pass.
   return kept === null ? usual : Math.max(kept * 1.1, Math.min(usual, mostAround(kept)));

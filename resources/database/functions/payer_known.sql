@@ -38,9 +38,11 @@ LANGUAGE sql STABLE AS $$
       SELECT value_date AS until, array_agg(doc_id) FILTER (WHERE NOT is_fee) AS pieces
       FROM part GROUP BY id, value_date HAVING bool_or(is_fee) ORDER BY value_date DESC LIMIT 8
     ) AS last CROSS JOIN LATERAL (
-      SELECT sum(abs(paid)) FILTER (WHERE is_fee) / nullif(sum(paid) FILTER (WHERE NOT is_fee), 0) AS share
-      FROM part WHERE value_date <= until AND id IN (SELECT id FROM part WHERE NOT is_fee AND doc_id = ANY (pieces))
-    ) AS payout),
+      SELECT sum(fee) / sum(amount + fee) AS share FROM (
+        SELECT amount, coalesce(sum(abs(paid)) FILTER (WHERE is_fee), 0) AS fee FROM part
+        WHERE value_date <= until AND id IN (SELECT id FROM part WHERE NOT is_fee AND doc_id = ANY (pieces))
+        GROUP BY id, amount) AS payout
+    ) AS together),
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
        SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
