@@ -191,12 +191,18 @@ export function isConnectionLost(error: unknown): boolean {
 /** Whoever changes the books of a company, with its files, holds this advisory lock. */
 export const booksLock = 7_304_118;
 
+/**
+ * How long a connection is waited for, also while all are at work: large books on a slow machine take seconds. Where no
+ * server is, connecting fails at once.
+ */
+export const connectionLimit = 30_000;
+
 function openPool(address: string): pg.Pool {
   const pool = new pg.Pool({
     Client: ProvenClient,
     connectionString: address,
     application_name: "vor-evovuz",
-    connectionTimeoutMillis: 5_000,
+    connectionTimeoutMillis: connectionLimit,
     idleTimeoutMillis: 60_000,
     max: 4,
     types: readValues,

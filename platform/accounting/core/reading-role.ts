@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import type { Socket } from "node:net";
 import pg from "pg";
-import { type Database, isConnectionLost } from "./database";
+import { connectionLimit, type Database, isConnectionLost } from "./database";
 import { ProvenClient } from "./proven-client";
 import { Refusal } from "./refusal";
 import { type PackedSelection, type Selection, toPackedSelection, toSelection } from "./selection";
@@ -46,7 +46,7 @@ export class ReadingRole {
       Client: ProvenClient,
       connectionString: login.href,
       application_name: "vor-evovuz-query",
-      connectionTimeoutMillis: 5_000,
+      connectionTimeoutMillis: connectionLimit,
       idleTimeoutMillis: 60_000,
       max: 4,
       types: readValues,
