@@ -48,6 +48,14 @@ const actions = {
     several: "paiements n’ont pas de justificatif",
     impact: "Sans justificatif, une dépense n’est pas déductible et sa TVA n’est pas récupérée.",
   },
+  "payments.match": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Rapprocher les pièces arrivées après leur paiement",
+    one: "paiement attendait une pièce de ce montant",
+    several: "paiements attendaient une pièce de leur montant",
+    impact: "La dépense compte alors, et sa TVA se récupère dans la prochaine déclaration.",
+  },
   "loans.table": {
     family: "document.collect",
     stage: "documents",
@@ -183,7 +191,9 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (kind === "entry") return "entries.approve";
   if (kind === "till") return "cash.explain";
   if (kind === "movement") {
-    if (code === "supporting_document_missing") return "documents.collect";
+    if (code === "supporting_document_missing") {
+      return question === null ? "documents.collect" : "payments.match";
+    }
     if (code === "loan_interest_missing") return "loans.table";
     return question === null ? "movements.explain" : "movements.book";
   }
@@ -255,6 +265,10 @@ export function matterActions(
 ): Draft[] {
   // What comes after a period's own return holds up those of its year.
   const year = periods.find(({ id }) => id === period?.exercise_id);
+  // The VAT of what comes after a return was filed goes into the next one.
+  const [nextReturn] = periods
+    .flatMap(({ type, due_date }) => (type === "TVA" && due_date) || [])
+    .sort();
   // What a closed period holds up has an action of its own, and so have books to take over.
   const open = (matters ?? []).filter(
     ({ locked_by, kind }) => !locked_by && !/^(month|equipment)$/.test(kind),
@@ -274,8 +288,11 @@ export function matterActions(
       subject,
       period,
       summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
-      blocking: alike.some(({ blocking }) => blocking),
-      dueDate: period?.due_date ?? year?.due_date,
+      blocking: subject === "payments.match" || alike.some(({ blocking }) => blocking),
+      dueDate:
+        period?.due_date ??
+        (subject === "payments.match" ? nextReturn : undefined) ??
+        year?.due_date,
       issues: () => issuesOf(alike),
       matters: alike,
       answers: sharedAnswers(subject, alike),

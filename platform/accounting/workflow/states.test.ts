@@ -216,6 +216,24 @@ test("a payment told after its month was closed asks for that month, with its VA
   expect(await held()).toEqual([]);
 });
 
+test("a bill that comes after its payment's month was filed is to be matched before the next return", async () => {
+  const { txn_id } = await desk.movement("01", -120);
+  const wait = { txn_id, resolution_action: "POST_TO_471" };
+  await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", { items: [wait] });
+  await desk.approveAll();
+  const month = `TVA janvier ${desk.year}`;
+  await file(month, "CA3");
+  const late = "Rapprocher les pièces arrivées après leur paiement";
+  expect(await plan()).toContain(`${month} | Retrouver les justificatifs manquants`);
+  await desk.invoice({ numero_facture: "L-1", date_facture: `${desk.year}-01-05` });
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const projection = (presentation as WorkflowPresentation).plan_projection;
+  expect(projection?.next.find(({ title }) => title === late)).toMatchObject({
+    blocking: true,
+    deadline: expect.stringContaining(`${desk.year}-03-`),
+  });
+});
+
 test("who has to pay is in the plan until nothing is owed, however the debt ends", async () => {
   const watch = async () => {
     const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
