@@ -378,6 +378,8 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   const [found] = suggestionsFor({ pieces }, deposit);
   expect(found).toMatchObject({
     isSure: false,
+    // Whose they are, the owner reads on his own slip.
+    description: expect.stringMatching(/Client a 70,00.*Client c 30,00.*Client d 20,00/),
     lines: ["a", "c", "d"].map((choice) => ({ choice })),
   });
   expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
@@ -681,6 +683,17 @@ test("what the last movement was for isn't sure beside a piece of just this amou
   expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["interets", "invoice"]);
   expect(found.some(({ isSure }) => isSure)).toBe(false);
   expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
+
+test.each([
+  ["CARTE AMAZON.FR", false],
+  ["RETRAIT DAB NANTES", true],
+])("after private spending, %s is private again: %s", (label, isSure) => {
+  const category = "depense_personnelle_associe";
+  const usual = [{ category, date: "2026-02-10", is_undone: false }];
+  const categories = [{ category, label: "Dépense personnelle associé" }];
+  const [found] = suggestionsFor({ categories, usual }, { ...movement, label });
+  expect(found).toMatchObject({ isSure, isDoubtful: !isSure });
 });
 
 test.each([

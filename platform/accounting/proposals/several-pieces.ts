@@ -88,7 +88,11 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
       {
         label: joined(party, `${found.length} pièces`),
         description: joined(
-          ...found.map((piece) => inEuros(isAlong(piece) ? piece.open : -piece.open)),
+          ...found.map((piece) => {
+            const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
+            // Two customers may owe the same.
+            return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
+          }),
           rounding === 0 ? "Somme exacte" : "À l’arrondi près",
         ),
         // All of each: what a credit note takes off an invoice is more than what moved.

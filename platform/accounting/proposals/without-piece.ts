@@ -20,15 +20,20 @@ export function proposeCategories(
   if (taxes.length > 0) return taxes;
   /** Its paper may be there, though the bank names nobody. */
   const isOfOther = payable.some(isExact);
+  const byWords = categoriesTold(known, movement);
+  /** The same shop sells what the company needs, unless it was cash. */
+  const isForBoth = (own: string) =>
+    own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
   const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Proposal[] => {
     if (hasPaper(category)) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
-    return label ? [{ label, description, lines, isSure: !isOfOther, isDoubtful: isOfOther }] : [];
+    const isDoubtful = isOfOther || isForBoth(category);
+    return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
   });
-  const told = categoriesTold(known, movement)
+  const told = byWords
     .filter(({ category }) => category !== usual[0]?.category)
     .filter(({ category }) => !hasPaper(category))
     .map(({ category, label, meaning }) => ({
