@@ -214,6 +214,23 @@ test("a small purchase that was approved stays paid when it is recorded as an as
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -120", "401 120"]);
 });
 
+test("VAT that a newer version no longer reads on an approved bill falls due with its payment all the same", async () => {
+  const bill = await desk.invoice({ sender: { nom: "Assurances du Midi" } });
+  await desk.skipPayment(bill);
+  await desk.approve(bill);
+  await desk.books.prepare(
+    `UPDATE source_file SET extract_json = extract_json || '{"montants": {"ttc": 120, "has_taxes": false}}'
+     WHERE id = (SELECT source_file_id FROM document WHERE id = $1)`,
+    [bill],
+  );
+  const { statement, txn_id } = await desk.movement("10", -120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 -120", "401 120", "44566 20", "4458 -20"],
+  ]);
+});
+
 test("cash for a service whose month was declared counts when it is told, or on the day that is told", async () => {
   const { year, done, approve, books } = desk;
   const sell = async (numero_facture: string) => {

@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
@@ -13,6 +14,7 @@ import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
+import { isSelfAssessed } from "./rules/vat";
 import {
   loadItems,
   loadPaymentProgress,
@@ -22,7 +24,7 @@ import {
   type SettledItem,
   type Settlement,
 } from "./settlements";
-import { entryOrder, type StoredEntry, storedEntry } from "./store";
+import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
 
 /** What holds for all pieces of a company. */
 export interface CompanyRules {
@@ -109,7 +111,8 @@ export async function loadWork(
     booked: (piece) => {
       const then = approved.get(piece.id);
       const charged = then ? chargedThen(piece, then, assets) : piece;
-      return bookPiece(charged, asThen(books.on(piece.facts.date), then));
+      const booked = bookPiece(charged, asThen(books.on(piece.facts.date), then));
+      return then && bearsNoVat(piece) ? { ...booked, waiting: waitingThen(piece, then) } : booked;
     },
   };
 }
@@ -158,6 +161,18 @@ function asThen(books: Books, approved: StoredEntry | undefined): Books {
 function chargedThen(piece: Piece, approved: StoredEntry, rules: AssetRules): Piece {
   const isAsset = approved.lines.some(({ account_code }) => account_code.startsWith("2"));
   return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, () => true) };
+}
+
+const bearsNoVat = ({ facts }: Piece) =>
+  facts.kind === "invoice" && !isSelfAssessed(facts) && facts.lines.every(({ vat }) => vat === 0);
+
+/** A newer version may read no VAT where it was approved, as an insurer's tax: it falls due as it was booked. */
+function waitingThen({ facts }: Piece, { lines }: StoredEntry): readonly Line[] {
+  const isSale = facts.kind === "invoice" && facts.side === "sale";
+  const account = isSale ? accounts.vatCollected : accounts.vatOnPurchases;
+  return lines.flatMap((line) =>
+    line.account_code === accounts.vatWaiting ? { ...readLine(line), account } : [],
+  );
 }
 
 /** Approved, and not taken back by a later entry. */
