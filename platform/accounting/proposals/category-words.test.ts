@@ -64,6 +64,7 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR REGION SUBVENTION", "subvention_exploitation", 1500],
   ["VIR FIF PL REMB FORMATION", "subvention_exploitation", 900],
   ["VIR DGFIP REMB CREDIT TVA", "remboursement_tva", 120],
+  ["PRLV SEPA DGFIP TVA1 092026", "tva_paiement"],
   ["INTERETS DEBITEURS T3", "interets"],
   ["PRLV DGFIP TVA", "tva_paiement"],
   ["PRLV DGFIP 3310CA3", "tva_paiement"],

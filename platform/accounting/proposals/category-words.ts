@@ -42,7 +42,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
-    /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\b|ca3\b|ca12\b)/,
+    /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\d?\b|ca3\b|ca12\b)/,
   amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,

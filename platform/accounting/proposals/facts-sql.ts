@@ -41,7 +41,9 @@ export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH own A
       SELECT other.*, payer_words(other.label) AS words, recon.metadata->>'direct_category' AS told_as
       FROM own JOIN bank_transaction other ON other.id <> own.id
         AND (other.amount = -own.amount OR lower(other.label) LIKE '%' || replace(own.words, ' ', '%') || '%')
-      JOIN reconciliation_group recon ON recon.txn_id = other.id AND recon.metadata ? 'direct_category')
+      JOIN reconciliation_group recon ON recon.txn_id = other.id AND recon.metadata ? 'direct_category'
+        -- What comes next was sold since.
+        AND recon.metadata->>'direct_category' NOT IN ('avant_reprise', 'valeurs_encaissement'))
   SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told.value_date::text AS date,
     sign(told.amount) <> sign(own.amount) AND told.words <> own.words AS is_undone
   FROM own CROSS JOIN told
@@ -116,10 +118,13 @@ export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT
 /** In the first weeks after the micro regime the last contributions of its last year are paid: that is the year. */
 export const companySql = (day: string) => sql<{
   readonly name: string | null;
+  readonly begun: string | null;
   readonly micro_year: string | null;
   readonly has_till: boolean;
   readonly has_staff: boolean;
-}>`SELECT name, EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
+}>`SELECT name, 
+    -- Only asked for while the first statement is new: it looks at all months.
+    (SELECT taken_over_on()::text WHERE (SELECT min(value_date) FROM bank_transaction) > date '${day}' - 62) AS begun, EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
     WHERE account_code LIKE '53%') AS has_till,
     EXISTS (SELECT FROM journal_entry_line WHERE account_code ~ '^4[23]1') AS has_staff,
     (SELECT to_char(start_date - 1, 'YYYY') FROM period
@@ -170,6 +175,7 @@ export function knownFrom(
     issuers: facts.issuers.map(({ name }) => name),
     netClosing: facts.closings[0],
     company: company?.name ?? "",
+    begun: company?.begun ?? null,
     microYear: company?.micro_year ?? null,
     hasTill: company?.has_till ?? false,
     hasStaff: company?.has_staff ?? true,

@@ -1,5 +1,5 @@
 import type { BankTransactionRecord } from "../records/bank";
-import { daysBetween } from "../records/days";
+import { type Day, daysBetween } from "../records/days";
 import type { Nature } from "../records/labels";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Payer, type ToldMeans, unknownPayer } from "../records/takings";
@@ -103,6 +103,8 @@ export interface Known {
   readonly netClosing: NetClosing | undefined;
   /** The own name. */
   readonly company: string;
+  /** The day from which its books are kept here, if it sold and bought before. */
+  readonly begun: Day | null;
   /** The last one of the micro regime, while contributions for it are paid. */
   readonly microYear: string | null;
   /** Cash was taken or spent through it. */
@@ -123,6 +125,7 @@ export const nothingKnown: Known = {
   taxes: [],
   netClosing: undefined,
   company: "",
+  begun: null,
   microYear: null,
   hasTill: false,
   hasStaff: true,

@@ -2,6 +2,7 @@ import { isNamedBy, saysWhole } from "../records/bank-texts";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
+import { proposeFormer } from "./former-books";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
 import { proposePiece } from "./one-piece";
@@ -87,6 +88,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
   const rank = (piece: PayablePiece) =>
     (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+  const former = proposeFormer(known, likely, closings[0]);
+  const ofBefore = former ? [former.proposal] : [];
   return [
     ...netClosing.filter(({ isSure }) => isSure),
     ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(propose),
@@ -97,6 +100,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       isSure: transfers.length === 1,
     })),
     ...proposeCategories(known, movement, likely),
+    ...(former?.isLikeliest ? ofBefore : []),
     ...paid.onceMore.map(propose),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
@@ -104,7 +108,11 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),
-    ...(isPart ? [...orders, ...closings] : [...closings, ...orders]),
+    ...(isPart ? [...orders, ...closings] : [...closings, ...orders]).toSpliced(
+      1,
+      0,
+      ...(former?.isLikeliest ? [] : ofBefore),
+    ),
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
     ...lessFee.filter((one) => !closings.includes(one)),
     ...paid.others.map(propose),

@@ -47,6 +47,7 @@ const meanings: Readonly<Record<string, string>> = {
     "CFE, taxe foncière et autres impôts, ou leur dégrèvement\u00a0: ajoutez leur avis aux pièces, il en fait une charge",
   urssaf: "Cotisations sociales, aussi de retraite, de prévoyance et de mutuelle",
   salaires_net: "Encore dus à la reprise des comptes",
+  avant_reprise: "Déjà compté dans vos anciens comptes",
   valeurs_encaissement:
     "Titres-restaurant, cartes ou chèques encore attendus à la reprise des comptes",
 };
@@ -107,6 +108,12 @@ const employedManagersPay: Readonly<Record<string, string>> = {
 const formerRests: Readonly<Record<string, string>> = {
   salaires_net: formerRest("salaires_net", "421", "credit - debit"),
   valeurs_encaissement: formerRest("valeurs_encaissement", "511", "debit - credit"),
+  // Debts that bear a name are pieces to choose. Before the balances come, nobody knows any.
+  avant_reprise: `SELECT count(*) FROM taken_over_on() AS day
+    WHERE day IS NOT NULL AND (balances_begin() IS NULL OR EXISTS (
+      SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+      WHERE ${isTakenOver} AND decision <> 'REJECTED' AND account_code ~ '^4[01]1'
+        AND third_party_id IS NULL))`,
 };
 
 function formerRest(category: string, account: string, rest: string): string {

@@ -115,6 +115,7 @@ export const accountingCategories = {
   emprunt_interets: "Intérêts d'emprunt",
   emprunt_participatif: "Emprunt participatif",
   emprunt_remboursement_capital: "Remboursement capital d'emprunt",
+  avant_reprise: "Vente ou achat d’avant",
   emprunt_versement: "Versement d'emprunt",
   honoraires_rendus: "Honoraires rendus",
   interets: "Intérêts",

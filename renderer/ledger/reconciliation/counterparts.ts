@@ -99,6 +99,7 @@ const otherWords: Readonly<Record<string, string>> = {
   dividendes_verses: "PFU prélèvements sociaux obligatoires associé bénéfice distribution",
   dons_recus: "générosité mécénat association",
   emprunt_versement: "crédit mensualité capital",
+  avant_reprise: "ancien client fournisseur avant reprise vente facture",
   gerant_securite_sociale: "URSSAF Madelin retraite prévoyance mutuelle dirigeant",
   honoraires_rendus: "trop-perçu indu CPAM remboursement rembourser",
   immo_autres_creances_immobilisees: "épargne compte à terme",

@@ -116,6 +116,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('emprunt_interets', 'Intérêts d''emprunt', '661', NULL),
   ('emprunt_participatif', 'Emprunt participatif', '167', '167'),
   ('emprunt_remboursement_capital', 'Remboursement capital d''emprunt', '164', '164'),
+  ('avant_reprise', 'Vente ou achat d’avant', '401', '411'),
   ('emprunt_versement', 'Versement d''emprunt', '164', '164'),
   ('honoraires_rendus', 'Honoraires rendus', '706', NULL),
   ('interets', 'Intérêts', '661', '768'),
@@ -215,5 +216,5 @@ WHERE category_type = 'accounting_category' AND code IN (
   'immo_participation', 'immo_pret', 'produits_cession_vmp', 'produits_participations',
   'subvention_investissement', 'virement_par_erreur', 'bons_cadeaux', 'cotisations_adherents', 'dons_recus',
   'participation_salaries', 'taxe_sejour', 'gratification_stagiaire', 'honoraires_rendus', 'pourboires',
-  'revenus_immeubles', 'taxe_carburant_rendue', 'valeurs_encaissement'
+  'revenus_immeubles', 'taxe_carburant_rendue', 'valeurs_encaissement', 'avant_reprise'
 );

@@ -1,0 +1,48 @@
+import { isRemittance } from "../records/bank-texts";
+import { daysBetween } from "../records/days";
+import { inFewWords, joined } from "../records/texts";
+import type { Known } from "./known";
+import type { LikelyPieces } from "./likely-pieces";
+import { type Proposal, wholeLine } from "./proposal";
+
+/** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
+const rests = ["valeurs_encaissement", "avant_reprise"];
+
+/** In days: marketplaces pay in the next month, and suppliers are paid after 30 days and their month's end. */
+const LONGEST = 61;
+/** In days: only a bank's own terminal pays out sooner. */
+const SOONEST = 3;
+
+/**
+ * What is paid in the first weeks of books that somebody else kept before was often sold or bought in his time: its
+ * piece isn't here, and none of ours is paid by it.
+ */
+export function proposeFormer(
+  { categories, begun }: Known,
+  { movement, moved, payer, payable, named, isExact, isTakings }: LikelyPieces,
+  closing: Proposal | undefined,
+): { readonly isLikeliest: boolean; readonly proposal: Proposal } | undefined {
+  const { amount, label, operation_date: date } = movement;
+  const days = begun && date ? daysBetween(begun, date) : -1;
+  const isIn = amount > 0;
+  const rest = rests
+    .flatMap((code) => categories.filter(({ category }) => category === code))
+    .find(({ side }) => isIn || side !== "IN");
+  const isOfBefore = isIn
+    ? isTakings && payer.told !== "takings"
+    : named.size > 0 && !payable.some((piece) => named.has(piece) && isExact(piece));
+  if (!begun || !rest || !isOfBefore || days < 0 || days > LONGEST) return undefined;
+  const sold = (closing?.lines ?? []).reduce((sum, line) => sum + line.amount, 0);
+  return {
+    isLikeliest: !isIn || sold < moved || (days < SOONEST && !isRemittance(label)),
+    proposal: {
+      label: rest.label,
+      description: joined(
+        `Avant le ${inFewWords(begun)}`,
+        "Sans pièce",
+        "Déjà compté dans vos anciens comptes",
+      ),
+      lines: wholeLine("DIRECT", rest.category, movement),
+    },
+  };
+}
