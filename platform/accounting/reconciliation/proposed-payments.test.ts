@@ -32,11 +32,21 @@ test("the agent is told what the window would propose for each open movement, as
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Clients de passage" },
   });
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "F-12",
+    date_facture: on("10-11"),
+    accounting_category: "travaux",
+    montants: taxed(50),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Yves Tanguy" },
+  });
   const operations = [
     ["10-05", "PRLV SCI DES QUAIS", -120],
     // Of two payouts only what both leave tells the fee.
     ["10-09", "VIR SUMUP PAYOUT 091026", 2000],
     ["10-12", "VIR SUMUP PAYOUT 121026", 2038.91],
+    ["10-14", "REMISE CHEQUE 7781204", 60],
+    ["10-21", "CHEQUE IMPAYE 7781204", -60],
     ["10-31", "FRAIS TENUE DE COMPTE", -9],
     ["10-31", "VIR LEA FOURNEL", 75],
   ].map(([day, libelle, amount]) => ({
@@ -66,8 +76,9 @@ test("the agent is told what the window would propose for each open movement, as
   }
   expect((await list()).movements.map(({ label }) => label)).toEqual(["VIR LEA FOURNEL"]);
   const left = await desk.books.rows(
-    `SELECT (SELECT sum(left_to_pay) FROM v_open_doc_balance) AS vouchers,
+    `SELECT (SELECT sum(left_to_pay) FROM v_open_doc_balance) AS owed,
        (SELECT sum(amount) FROM reconciliation_item WHERE role = 'FEE') AS fees`,
   );
-  expect(left).toEqual([{ vouchers: 120, fees: -61.09 }]);
+  // Vouchers, and the invoice whose cheque bounced.
+  expect(left).toEqual([{ owed: 180, fees: -61.09 }]);
 });

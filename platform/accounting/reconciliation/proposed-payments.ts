@@ -22,13 +22,17 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const movements = [];
   const paid: Payments = new Map();
   const payers = new Map<string, Payer>();
+  /** A cheque that is told as an invoice's payment can't be told as taken back as well. */
+  const explained = new Set<string>();
   for (const { id, date, label, amount } of open.slice(0, MOST)) {
     const movement = { id, label, amount, operation_date: date };
     const known = await knownFor(movement);
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
-    const proposals = proposedFor({ ...known, pieces, payer }, movement);
+    const proposals = proposedFor({ ...known, pieces, payer }, movement).filter(
+      ({ lines }) => !lines.some(({ choice }) => explained.has(choice)),
+    );
     if (proposals[0]?.isFirst) payers.set(name, payerAfter(payer, proposals[0], pieces));
     for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
       const piece = pieces.find(({ id }) => id === line.choice);
@@ -36,6 +40,10 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
       const isRefund = proposals[0]?.lines.length === 1 && (piece?.sign ?? 0) * amount < 0;
       const payment = { label, amount: isRefund ? -line.amount : line.amount };
       paid.set(line.choice, [...(paid.get(line.choice) ?? []), payment]);
+    }
+    const [first] = proposals;
+    if (first && !first.isDoubtful && first.lines.every(({ kind }) => kind !== "TXN_TO_TXN")) {
+      explained.add(id);
     }
     const likely = proposals.map((proposal) => asTold(proposal, pieces));
     movements.push({ txn_id: id, date, label, amount_eur: amount, likely });
