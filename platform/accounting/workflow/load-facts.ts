@@ -32,7 +32,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
        simplified_vat_ends()`,
   );
   const blocked = new Set(missing.map(({ id }) => id));
-  const arrived = new Set((await tx.all<{ id: string }>(paidWithoutPiece)).map(({ id }) => id));
+  const arrived = await paidWithoutPiece(tx);
   const soft = (await tx.all<Matter>(openQuestions)).map((matter) =>
     matter.kind === "movement" && arrived.has(matter.id)
       ? { ...matter, question: "Sa pièce est arrivée" }
@@ -155,16 +155,24 @@ const openQuestions = `
   ORDER BY first_day, id`;
 
 /** Payments that wait for their piece, while an unpaid one has just their amount: it came late. */
-const paidWithoutPiece = `
-  WITH fitting AS (
-    SELECT txn.id, piece.id AS piece_id
-    FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
-    JOIN document piece ON piece.amount = -txn.amount
-      AND nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR', 'FRAIS') AND is_ready(piece)
-      AND doc_date BETWEEN value_date - 120 AND value_date + 15
-    WHERE recon.metadata->>'mode' = 'WAITING_471')
-  SELECT DISTINCT fitting.id FROM fitting JOIN v_open_doc_balance open ON open.id = piece_id
-  WHERE open.id = ANY (ARRAY(SELECT piece_id FROM fitting)) AND left_to_pay > 0`;
+async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>> {
+  const fitting = await tx.all<{ id: string; piece: string }>(
+    `SELECT txn.id, piece.id AS piece
+     FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+     JOIN document piece ON piece.amount = -txn.amount
+       AND nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR', 'FRAIS') AND is_ready(piece)
+       AND doc_date BETWEEN value_date - 120 AND value_date + 15
+     WHERE recon.metadata->>'mode' = 'WAITING_471'`,
+  );
+  // Balances are slow to read, and mostly there is none.
+  if (fitting.length === 0) return new Set();
+  const open = await tx.all<{ id: string }>(
+    "SELECT id FROM v_open_doc_balance WHERE id = ANY ($1) AND left_to_pay > 0",
+    [fitting.map(({ piece }) => piece)],
+  );
+  const unpaid = new Set(open.map(({ id }) => id));
+  return new Set(fitting.flatMap(({ id, piece }) => (unpaid.has(piece) ? id : [])));
+}
 
 /** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */
 const unpaidInvoices = `
