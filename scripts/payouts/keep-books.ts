@@ -61,7 +61,12 @@ export function keepBooks(business: Business): Kept {
       }
       const amount = toEuros(payout.amount);
       const open = [...pieces.values()].filter((piece) => piece.open > 0);
-      const payer = payerKnown(payout, { told, movements, pieces: [...pieces.values()] });
+      const payer = payerKnown(payout, {
+        told,
+        movements,
+        pieces: [...pieces.values()],
+        debited: new Set(debits.map(({ bill }) => bill)),
+      });
       const [proposed] = proposedFor(
         { ...nothingKnown, pieces: open, payer },
         { id, label, amount, operation_date: date },

@@ -1,4 +1,5 @@
 import type { PayablePiece } from "../../platform/accounting/proposals/known";
+import { namedBy } from "../../platform/accounting/records/bank-texts";
 import { addDays } from "../../platform/accounting/records/days";
 import { add, type Cents, toCents, toEuros } from "../../platform/accounting/records/money";
 import type { Payer } from "../../platform/accounting/records/takings";
@@ -15,6 +16,8 @@ interface Books {
   readonly told: readonly Told[];
   readonly movements: readonly Payout[];
   readonly pieces: readonly PayablePiece[];
+  /** Bills that were debited. */
+  readonly debited: ReadonlySet<string>;
 }
 
 const wordsOf = (label: string) =>
@@ -27,7 +30,10 @@ const wordsOf = (label: string) =>
 const feesRemembered = 8;
 
 /** As `payer_known` tells it of a company's database. */
-export function payerKnown({ payer, date }: Payout, { told, movements, pieces }: Books): Payer {
+export function payerKnown(
+  { payer, date, label }: Payout,
+  { told, movements, pieces, debited }: Books,
+): Payer {
   const own = told.filter((one) => one.payout.payer === payer && one.parts.size > 0);
   const last = own.at(-1);
   const lastClosing = pieces.find(({ id }) => last?.parts.has(id));
@@ -53,6 +59,13 @@ export function payerKnown({ payer, date }: Payout, { told, movements, pieces }:
     billers: [...new Set(bills.map(({ party }) => party ?? ""))],
     others: [...new Set(near.map(({ label }) => wordsOf(label)))],
     kept: shares.toSorted((a, b) => a - b)[Math.floor((shares.length - 1) / 2)] ?? null,
+    debits: bills.some(
+      ({ id, party: thirdParty, date: day }) =>
+        debited.has(id) &&
+        thirdParty === payer.biller &&
+        namedBy(label, { thirdParty }) !== undefined &&
+        (day ?? "") >= addDays(date, -100),
+    ),
     billed: bills.flatMap((bill) => {
       const day = bill.date ?? "";
       if (day < addDays(date, -100) || day > addDays(date, 31)) return [];

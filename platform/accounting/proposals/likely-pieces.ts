@@ -1,4 +1,12 @@
-import { isNamedBy, isRemittance, namedAmong, namedBy, tellsAnother } from "../records/bank-texts";
+import {
+  isNamedBy,
+  isOfService,
+  isRemittance,
+  meansOf,
+  namedAmong,
+  namedBy,
+  tellsAnother,
+} from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
@@ -12,9 +20,28 @@ const withIssuer = <One extends { readonly label: string }>(
   money: One,
   issuers: readonly string[],
 ): One =>
-  issuers.some((thirdParty) => namedBy(money.label, { thirdParty }))
+  !isRemittance(money.label) && issuers.some((thirdParty) => namedBy(money.label, { thirdParty }))
     ? { ...money, label: `${money.label} TITRES RESTAURANT` }
     : money;
+
+/**
+ * A bill rarely says what its fees are for. Where a bank's terminal pays out the cards and the till takes vouchers too,
+ * whoever else pays out and bills fees is their issuer, unless sales bear his name.
+ */
+function issuersAmong({ issuers, payer, pieces, movements }: Known): readonly string[] {
+  const isTerminal = ({ label }: { readonly label: string }) =>
+    isRemittance(label) && meansOf(label) === "card";
+  const payouts = pieces.flatMap(({ means }) => means?.payouts ?? []);
+  const isLikely =
+    pieces.some(({ means }) => (means?.vouchers ?? 0) > 0) &&
+    [...movements, ...payouts].some(isTerminal);
+  if (!isLikely) return issuers;
+  const sales = [payer.last_closing, ...pieces.map(({ says }) => says)];
+  const others = payer.billers.filter(
+    (name) => !isOfService(name) && !sales.some((says) => isNamedBy(name, says)),
+  );
+  return [...issuers, ...others];
+}
 
 /** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
 function asSeenBy(
@@ -40,7 +67,9 @@ function asSeenBy(
 }
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces({ pieces: all, company, payer, issuers }: Known, told: Movement) {
+export function likelyPieces(known: Known, told: Movement) {
+  const { pieces: all, company, payer } = known;
+  const issuers = issuersAmong(known);
   const movement = told.amount > 0 ? withIssuer(told, issuers) : told;
   const pieces = all.map((piece) => asSeenBy(movement, piece, issuers));
   const moved = Math.abs(movement.amount);

@@ -32,7 +32,7 @@ export function proposeClosings(
   const invoiced = total(invoices.map((one) => one.open));
   const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), invoiced);
   const ways = waysToCount(
-    { amount: gross, date, label, payer, isGross: kept !== undefined },
+    { amount: gross, date, label, payer, isGross: kept !== undefined || payer.debits },
     (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
       ...piece,
       piece,
@@ -112,7 +112,7 @@ function billedVouchers({
   named,
   payer,
 }: Pick<LikelyPieces, "movement" | "open" | "named" | "payer">) {
-  if (meansOf(label) !== "vouchers") return undefined;
+  if (meansOf(label) !== "vouchers" || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
   const bills = open.filter(

@@ -14,6 +14,8 @@ export interface Payer {
   readonly kept: number | null;
   /** What bills of fees come to, were they for his payouts of that month. */
   readonly billed: readonly { readonly name: string; readonly share: number }[];
+  /** His fees leave the account by themselves: he pays out all that was sold. */
+  readonly debits: boolean;
 }
 
 export const unknownPayer: Payer = {
@@ -23,6 +25,7 @@ export const unknownPayer: Payer = {
   others: [],
   kept: null,
   billed: [],
+  debits: false,
 };
 
 /** The same as below, known from the books or from the bank: which closing counts these sales needs no question. */

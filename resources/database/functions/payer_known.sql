@@ -4,9 +4,9 @@
 -- An invoice that was only written for the money says nothing of him, until somebody has answered that a customer
 -- paid it.
 -- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
--- to, were they for his payouts of their month: a closing that lacks more isn't paid yet.
+-- to, were they for his payouts of their month: a closing that lacks more isn't paid yet. Who "debits" them keeps none.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
-  OUT others text[], OUT kept double precision, OUT billed jsonb)
+  OUT others text[], OUT kept double precision, OUT billed jsonb, OUT debits boolean)
 LANGUAGE sql STABLE AS $$
   WITH own AS MATERIALIZED (
     -- Looked for by his bare words first: patterns are slow over years of movements. Subqueries are worked out once.
@@ -46,7 +46,11 @@ LANGUAGE sql STABLE AS $$
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
        SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
-     WHERE doc_date BETWEEN day - 100 AND day + 31 AND paid > 0)
+     WHERE doc_date BETWEEN day - 100 AND day + 31 AND paid > 0),
+    EXISTS (SELECT FROM bill JOIN public.bank_transaction txn ON txn.amount = -bill.amount
+        AND value_date BETWEEN doc_date - 5 AND doc_date + 31
+      WHERE doc_date BETWEEN day - 100 AND day + 31 AND bill.amount > 0
+        AND split_part(public.payer_words(txn.label), ' ', 1) = split_part(public.payer_words($1), ' ', 1))
   FROM (SELECT) AS always LEFT JOIN LATERAL (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
       CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
