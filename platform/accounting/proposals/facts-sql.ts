@@ -28,7 +28,7 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
   WHERE (recon.id IS NULL OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
       SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
     AND counts(statement) AND NOT ${mayBeTwin}
-  ORDER BY date DESC NULLS LAST, txn.id`;
+  ORDER BY date DESC NULLS LAST, extract_index DESC, txn.id`;
 
 /**
  * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is

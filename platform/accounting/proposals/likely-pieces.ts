@@ -1,15 +1,15 @@
 import {
   isNamedBy,
   isOfService,
+  isOfTerminal,
   isRemittance,
-  meansOf,
   namedAmong,
   namedBy,
   tellsAnother,
 } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
-import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
+import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { forPayer, seriesFor } from "../records/till-reports";
@@ -29,12 +29,10 @@ const withIssuer = <One extends { readonly label: string }>(
  * whoever else pays out and bills fees is their issuer, unless sales bear his name.
  */
 function issuersAmong({ issuers, payer, pieces, movements }: Known): readonly string[] {
-  const isTerminal = ({ label }: { readonly label: string }) =>
-    isRemittance(label) && meansOf(label) === "card";
   const payouts = pieces.flatMap(({ means }) => means?.payouts ?? []);
   const isLikely =
     pieces.some(({ means }) => (means?.vouchers ?? 0) > 0) &&
-    [...movements, ...payouts].some(isTerminal);
+    [...movements, ...payouts].some(({ label }) => isOfTerminal(label));
   if (!isLikely) return issuers;
   const sales = [payer.last_closing, ...pieces.map(({ says }) => says)];
   const others = payer.billers.filter(
@@ -125,6 +123,17 @@ export function likelyPieces(known: Known, told: Movement) {
     /** Of a till, a web shop or a platform, also those that others pay out. */
     closings,
     payer,
+    /** The day's closing has deducted what the terminal takes back by itself: its payout is so much more. */
+    refunded: isOfTerminal(movement.label)
+      ? total(
+          known.movements
+            .filter(
+              ({ amount, label, date }) =>
+                amount < 0 && isOfTerminal(label) && date === movement.operation_date,
+            )
+            .map(({ amount }) => -amount),
+        )
+      : noCents,
     instalments: payable.filter(isInstalment),
     named,
     /** Told by their number, and not only by a name. */

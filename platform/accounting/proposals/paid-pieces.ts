@@ -1,7 +1,8 @@
-import { isNamedBy } from "../records/bank-texts";
+import { isNamedBy, isOfTerminal } from "../records/bank-texts";
+import { subtract, toCents, total } from "../records/money";
 import { plainWords } from "../records/names";
 import { inFewWords, joined } from "../records/texts";
-import { distance, type Known, type PayablePiece } from "./known";
+import { distance, type Known, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 
@@ -25,11 +26,33 @@ export const isRatherNext = (
 ) =>
   movement.amount > 0 && isPaidAgain(piece) && distance(piece.date, movement.operation_date) > SOON;
 
+/** The closing of which the bank's terminal paid out just so much more than it tells. */
+const paidOutTooMuch = ({ movement, moved, pieces }: LikelyPieces) =>
+  isOfTerminal(movement.label) && movement.amount < 0
+    ? pieces.find(({ means }) => {
+        const cards = means?.payouts.filter(({ label }) => isOfTerminal(label)) ?? [];
+        const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
+        return typeof means?.card === "number" && over === toCents(moved);
+      })
+    : undefined;
+
 /** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
 export function proposeNetClosing(
   { netClosing: closing }: Known,
-  { movement, pieces }: LikelyPieces,
+  likely: LikelyPieces,
 ): readonly Proposal[] {
+  const { movement, pieces } = likely;
+  const own = paidOutTooMuch(likely);
+  if (own) {
+    return [
+      {
+        label: `Déjà déduit de «\u00a0${pieceName(own)}\u00a0»`,
+        description: joined(own.date && inFewWords(own.date), "Remboursement d’un client"),
+        lines: wholeLine("PIECE", own.id, movement),
+        isSure: true,
+      },
+    ];
+  }
   const piece = pieces.find(({ id }) => id === closing?.id);
   const isPaid = piece !== undefined && (piece.paid > 0 || piece.is_overpaid);
   if (!closing || !isPaid || !saysGivenBack(movement.label)) return [];

@@ -20,9 +20,38 @@ export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
       isTakings && isRemittance(movement.label) && isOfTill(party) && saysDay(movement.label, date),
   );
 
+type Ways = ReturnType<typeof waysToCount<PayableClosing>>;
+type PayableClosing = Omit<PayablePiece, "open"> & {
+  readonly piece: PayablePiece;
+  readonly open: Cents;
+};
+
+const isWhole = ([way]: Ways) =>
+  way?.shares.every(({ closing, amount }) => closing.open === amount) === true;
+
+/** What a customer got back was paid out first, though the closing no longer tells it. */
+function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
+  const [way] = ways;
+  const [first, ...others] = way?.shares ?? [];
+  return way && first && isWhole(ways)
+    ? [{ ...way, shares: [{ ...first, amount: add(first.amount, refunded) }, ...others] }]
+    : undefined;
+}
+
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
-  { movement, moved, open, payable, closings, named, payer, isTakings, isExact }: LikelyPieces,
+  {
+    movement,
+    moved,
+    open,
+    payable,
+    closings,
+    named,
+    payer,
+    refunded,
+    isTakings,
+    isExact,
+  }: LikelyPieces,
   ofDay: readonly PayablePiece[] = [],
 ): readonly Proposal[] {
   const { amount, label, operation_date: date } = movement;
@@ -31,24 +60,30 @@ export function proposeClosings(
   const invoices = invoicesByCard({ movement, payable });
   const invoiced = total(invoices.map((one) => one.open));
   const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), invoiced);
-  const ways = waysToCount(
-    { amount: gross, date, label, payer, isGross: kept !== undefined || payer.debits },
-    (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
-      ...piece,
-      piece,
-      open: toCents(piece.open),
-    })),
-  );
+  const waysFor = (amount: Cents) =>
+    waysToCount(
+      { amount, date, label, payer, isGross: kept !== undefined || payer.debits },
+      (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
+        ...piece,
+        piece,
+        open: toCents(piece.open),
+      })),
+    );
+  const usual = waysFor(gross);
+  const ways =
+    isWhole(usual) || refunded === 0
+      ? usual
+      : (withRefund(waysFor(subtract(gross, refunded)), refunded) ?? usual);
   return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
     const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), toCents(moved));
     const days = shares.flatMap(({ closing }) => (closing.date ? inFewWords(closing.date) : []));
     const sold = add(...shares.map(({ closing }) => closing.open));
-    const isWhole = sold === toCents(moved);
+    const isAll = sold === toCents(moved);
     // Customers with an invoice of their own pay by card too.
     const isSure =
-      isTakings && isWhole && !isOthers && payable.every((one) => !isExact(one) || one === first);
+      isTakings && isAll && !isOthers && payable.every((one) => !isExact(one) || one === first);
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
     // Billed, they count there already, and this part of the bill is paid by them.
@@ -65,7 +100,7 @@ export function proposeClosings(
           days.toSorted().join(", "),
           inEuros(toEuros(sold)),
           invoiced > 0 && `${inEuros(toEuros(invoiced))} de factures`,
-          isWhole && "Montant exact",
+          isAll && "Montant exact",
           isPart && "Une partie de ce versement",
           fee > 0 && `Moins ${inEuros(toEuros(fee))} de frais${bill ? " facturés" : "\u00a0?"}`,
           isFirst && "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?",

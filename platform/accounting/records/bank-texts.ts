@@ -99,6 +99,9 @@ export function meansOf(label: string): Means {
   return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
 }
 
+/** "REMISE CB": the bank's own terminal, which also takes back what a customer is refunded. */
+export const isOfTerminal = (label: string) => isRemittance(label) && meansOf(label) === "card";
+
 const wordsOf = remembered((text): readonly string[] =>
   plainName(spelledAlike(text))
     .split(" ")

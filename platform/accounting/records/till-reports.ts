@@ -1,4 +1,4 @@
-import { isNamedBy, isRemittance, type Means, meansOf, signsOf } from "./bank-texts";
+import { isNamedBy, isOfTerminal, type Means, meansOf, signsOf } from "./bank-texts";
 import { type Day, daysBetween, endOfMonth, isDay } from "./days";
 import { add, type Cents, subtract, toCents, total } from "./money";
 import { isUsualFee, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
@@ -154,7 +154,7 @@ function accountOf<One extends TillReport>(
   { amount, date, label = "", payer = unknownPayer }: Payout,
   closings: readonly One[],
 ): { readonly owed: readonly One[]; readonly rests: readonly One[] } {
-  const isTerminal = isRemittance(label) && meansOf(label) === "card";
+  const isTerminal = isOfTerminal(label);
   const first = (isTerminal && dayIn(label, date)) || "";
   const told = closings
     .flatMap((closing) =>
