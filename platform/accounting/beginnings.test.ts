@@ -223,6 +223,27 @@ test("the months that an account lacks stay missing when it is switched off, unl
   expect(await missing(desk)).toEqual([]);
 });
 
+test("who changes his bank isn't asked for statements from before his new account", async () => {
+  const desk = await openInJuly("2015-05-04");
+  const open = (label: string, iban: string) =>
+    desk.books.done("entity_action", {
+      entity: "bank_account",
+      action: "CREATE",
+      params: { label, iban },
+    });
+  const asked = async () => {
+    const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });
+    return new Set(JSON.stringify(answer.presentation).match(/(Ancienne|Nouvelle) banque/g));
+  };
+  await open("Ancienne banque", iban);
+  expect(await asked()).toEqual(new Set(["Ancienne banque"]));
+  const movement = { type: "MOUVEMENT", libelle: "VIR", sens: "CREDIT", montant: 600 };
+  const operations = [{ ...movement, date_operation: `${desk.year}-07-12` }];
+  await desk.bring("RELEVE_BANCAIRE", { iban, operations });
+  await open("Nouvelle banque", "FR7613906001180000000055546");
+  expect(await asked()).toEqual(new Set(["Ancienne banque"]));
+});
+
 test("quiet months are in the books as soon as a statement covers them", async () => {
   const desk = await openInJuly("2015-05-04");
   await bringBalances(desk, "01-01", { 512: 8000, 101: -8000 });

@@ -89,6 +89,8 @@ export interface AccountRecord {
   readonly label: string;
   /** First day without the account; its statements are asked for until then. */
   readonly off_since: Day | null;
+  /** Day on which it was told, if the books held another one's statements by then. */
+  readonly told_since: Day | null;
   /** In the order of their days. */
   readonly statements: readonly StatementRecord[];
 }

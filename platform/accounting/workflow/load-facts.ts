@@ -257,7 +257,10 @@ const declarations = `
   ORDER BY declaration.created_at, declaration.id`;
 
 const accounts = `
-  SELECT account.id, account_name(account) AS label, off_since, coalesce(statements, '[]') AS statements
+  SELECT account.id, account_name(account) AS label, off_since, coalesce(statements, '[]') AS statements,
+    CASE WHEN EXISTS (
+      SELECT FROM document WHERE nature = 'RELEVE_BANCAIRE' AND created_at < account.created_at)
+    THEN account.created_at::date END AS told_since
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
       -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.

@@ -87,7 +87,9 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   questions: [],
   forms: new Map(),
   declarations: [],
-  accounts: [{ id: "ba", label: "Compte courant", off_since: null, statements: [] }],
+  accounts: [
+    { id: "ba", label: "Compte courant", off_since: null, told_since: null, statements: [] },
+  ],
   balances: [],
   stock: [],
   bankGaps: [],
@@ -611,14 +613,16 @@ test.each<[what: string, statements: readonly (readonly [string, string])[], mis
   ],
 ])("statements: %s", (_, statements, missing) => {
   const told = statements.map(([first, last]) => ({ first, last }));
-  const accounts = [{ id: "ba", label: "Compte courant", off_since: null, statements: told }];
+  const account = { id: "ba", label: "Compte courant", off_since: null, told_since: null };
+  const accounts = [{ ...account, statements: told }];
   const found = missingStatements(facts({ periods: [period("2026")], accounts }));
   expect(found.map(({ first_day }) => first_day?.slice(0, 7))).toEqual(missing);
 });
 
 test("an account that was closed has statements until then", () => {
   const statements = [{ first: "2026-01-02", last: "2026-01-30" }];
-  const off = { id: "ba", label: "Ancien compte", off_since: "2026-03-01", statements };
+  const account = { id: "ba", label: "Ancien compte", told_since: null, statements };
+  const off = { ...account, off_since: "2026-03-01" };
   const found = missingStatements(facts({ periods: [period("2026")], accounts: [off] }));
   expect(found.map(({ first_day }) => first_day)).toEqual(["2026-02-01"]);
 });

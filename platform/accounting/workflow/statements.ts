@@ -32,11 +32,12 @@ export function missingStatements({ accounts, periods, booksBegin, today }: Work
 }
 
 function untoldMonths(
-  { statements, off_since }: AccountRecord,
+  { statements, off_since, told_since }: AccountRecord,
   { start_date, end_date }: PeriodRecord,
   today: Day,
 ): Day[] {
-  const opened = statements.map(({ first }) => first).sort()[0];
+  // Who changes his bank has no older statements; where there are some, the first one opens with unknown money.
+  const opened = statements.map(({ first }) => first).sort()[0] ?? told_since;
   const months: Day[] = [];
   let month = startOfMonth(opened && opened > start_date ? opened : start_date);
   const end = off_since && off_since <= end_date ? addDays(off_since, -1) : end_date;
