@@ -40,3 +40,25 @@ test("beside a bank's terminal, whoever else bills fees pays out vouchers: all o
   );
   expect(paid).toEqual([[600, -3.3], [100], [70, 2.4], [3.6]]);
 });
+
+test("who bills each lot of vouchers by itself kept that bill, and no part of the next one", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  for (const [day, fee] of [
+    ["03-05", 10],
+    ["03-23", 15],
+  ] as const) {
+    await desk.invoice({
+      date_facture: `${desk.year}-${day}`,
+      accounting_category: "services_bancaires",
+      montants: taxed(fee),
+      sender: { nom: "Coopérative Sésame" },
+    });
+  }
+  const label = "VIR COOP SESAME TITRES LOT";
+  await statement(["03-05", `${label} 231`, 168], ["03-23", `${label} 232`, 232]).tell(desk);
+  const [payer] = await desk.books.rows<{ billed: { share: number }[] }>(
+    `SELECT billed FROM payer_known('${label} 231', '${desk.year}-03-05')`,
+  );
+  expect(payer?.billed.map(({ share }) => share.toFixed(3))).toEqual(["0.067", "0.072"]);
+});

@@ -27,7 +27,9 @@ LANGUAGE sql STABLE AS $$
     LEFT JOIN public.document piece ON piece.id = doc_id
     WHERE value_date > day - 400),
   bill AS MATERIALIZED (
-    SELECT bill.doc_date, bill.amount, party.name FROM public.fee_bills() bill
+    SELECT bill.doc_date, bill.amount, party.name,
+      lag(bill.doc_date) OVER (PARTITION BY party.id ORDER BY bill.doc_date) AS last_billed
+    FROM public.fee_bills() bill
     JOIN public.third_party party ON party.id = third_party_id)
   SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill), ARRAY(
     SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
@@ -45,7 +47,9 @@ LANGUAGE sql STABLE AS $$
     ) AS together),
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
-       SELECT sum(own.amount) AS paid FROM own WHERE value_date BETWEEN doc_date - 27 AND doc_date + 4) AS payouts
+       SELECT sum(own.amount) AS paid FROM own
+       -- Some bill each payout, others those of a month.
+       WHERE value_date BETWEEN greatest(doc_date - 27, last_billed + 1) AND doc_date + 4) AS payouts
      WHERE doc_date BETWEEN day - 100 AND day + 31 AND paid > 0),
     EXISTS (SELECT FROM bill JOIN public.bank_transaction txn ON txn.amount = -bill.amount
         AND value_date BETWEEN doc_date - 5 AND doc_date + 31
