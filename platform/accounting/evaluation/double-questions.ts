@@ -268,10 +268,14 @@ export function categoryPaymentQuestion(
   if (!first || !last) return [];
   const sum = add(...told.map(({ amount }) => abs(amount)));
   const isWhole = sum === Math.abs(amountDue(facts));
-  const [label, toldAs] = [`«\u00a0${first.label}\u00a0»`, `«\u00a0${first.toldAs}\u00a0»`];
+  const movements = new Set(told.map(({ id }) => id)).size;
+  const [as, ...others] = [...new Set(told.map(({ toldAs }) => `«\u00a0${toldAs}\u00a0»`))];
+  const toldAs =
+    others.length > 1 ? `${as} et ${others.length} autres` : [as, ...others].join(" et ");
+  const label = `«\u00a0${first.label}\u00a0»`;
   const text =
-    told.length > 1
-      ? `${told.length} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
+    movements > 1
+      ? `${movements} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
       : isWhole
         ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
         : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;

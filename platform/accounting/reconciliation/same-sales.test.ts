@@ -88,6 +88,21 @@ const ofKiosk: Bring = async (desk) => [
 const reportOfKiosk: Bring = async (desk) => [
   await kiosk(desk, "03-31", 876, "Kiosquo, rapport mensuel des ventes"),
 ];
+/** Its payouts end on other days than the month. */
+const cutByMonth: Bring = async (desk) => [
+  await kiosk(desk, "03-11", 366, "Kiosquo, relevé de versement"),
+  await kiosk(desk, "03-25", 450, "Kiosquo, relevé de versement"),
+];
+/** A market day, typed into the card reader with its cash. */
+const typedIn: Bring = async (desk) => [
+  await sale(desk, "03-21", "Clients de passage", taxed(300), {
+    numero_facture: "Marché 21/03",
+    description: "Ventes du jour, lecteur SumUp",
+    settlement_channel: "company_cash_530",
+    paid_in_cash: 120,
+    paid_by_card: 240,
+  }),
+];
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
   await closing(desk, "03-31", 1000, 400),
@@ -169,6 +184,8 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["the same before the till's closings", 60, [ofOrders, withOrders]],
   ["a marketplace's month beside its payouts", 196, [market, ofKiosk, reportOfKiosk]],
   ["the month first", 196, [reportOfKiosk, market, ofKiosk]],
+  ["a month that its payouts cut", 136, [cutByMonth, reportOfKiosk]],
+  ["a market with a reader beside a marketplace", 196, [cutByMonth, typedIn]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

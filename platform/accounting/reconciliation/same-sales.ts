@@ -34,10 +34,12 @@ const serviceWords = services.source.replaceAll("\\b", "\\y");
 
 /**
  * In SQL: sales of passers-by on the paper of a card service, as far as it says so. Others aren't compared: the round
- * prices of a market add up to anything.
+ * prices of a market add up to anything. Who types his cash into a reader has it for a till.
  */
 const isStatement = (piece: string) =>
   `(${piece}.nature = 'FACTURE_CLIENT' AND NOT ${piece}.metadata ? 'sequence'
+    AND NOT EXISTS (SELECT FROM source_file till WHERE till.id = ${piece}.source_file_id
+      AND till.extract_json->>'settlement_channel' = 'company_cash_530')
     AND closing_says(${piece}) !~ '\\y(z\\d*|caisse)\\y'
     AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?|rapports?|r[eé]cap(itulatif)?s?)\\y|${serviceWords}')`;
 
@@ -78,10 +80,10 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        CASE WHEN is_closing THEN closing_says(sale) ELSE '' END AS says,
        sale.doc_date >= ${monthOf("mine")} AS is_of_month, mine.doc_date - sale.doc_date AS days,
        -- Of two statements one asks.
-       NOT is_closing OR NOT ${isStatement("sale")} OR stands_before(sale, mine) AS may_be_one,
+       NOT is_statement OR stands_before(sale, mine) AS may_be_one, is_closing AND NOT is_statement AS is_till,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
        own_says, own_says ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader,
-       own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb)\\y' AS is_of_cards
+       own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb|paiements?)\\y' AS is_of_cards
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
      CROSS JOIN LATERAL (SELECT closing_says(mine) AS own_says) AS told
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
@@ -94,6 +96,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_closing) AS kind
+     CROSS JOIN LATERAL (SELECT is_closing AND ${isStatement("sale")} AS is_statement) AS paper
      WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
        AND NOT ${asksForList("sale", "mine")}
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,

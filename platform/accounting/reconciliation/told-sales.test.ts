@@ -9,6 +9,7 @@ const piece = ([name, days, amount, more]: Sold): CountingPiece => ({
   name,
   says: "",
   is_closing: false,
+  is_till: false,
   is_of_month: true,
   days,
   amount,
@@ -26,6 +27,7 @@ const closing = (says: string) => ({ is_closing: true, says });
 /** By card, and through a platform that the till is tied to. */
 const till = (card: number, by_others: number) => ({
   ...closing("clôture de caisse"),
+  is_till: true,
   tells_cards: true,
   by_card: card,
   by_others,
@@ -59,6 +61,25 @@ test.each<
     ],
     ["K-2", "K-1"],
     false,
+  ],
+  [
+    "statements of payouts whose days cut the month",
+    "kiosquo, rapport du mois",
+    407,
+    [
+      ["K-2", 6, 157.2, closing("kiosquo, versement du 28 octobre")],
+      ["K-1", 20, 182.1, closing("kiosquo, versement du 14 octobre")],
+      ["M", 14, 67.7, closing("recette du marché")],
+    ],
+    ["K-2", "K-1"],
+    false,
+  ],
+  [
+    "a week before it, which has other sales",
+    "kiosquo, relevé du 25 octobre",
+    190,
+    [["K-1", 7, 182.1, closing("kiosquo, relevé du 18 octobre")]],
+    undefined,
   ],
   [
     "what a till's closings leave untold, also written two days later",

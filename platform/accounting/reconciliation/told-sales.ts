@@ -9,6 +9,8 @@ export interface CountingPiece {
   /** What a closing tells of whose sales it counts. */
   readonly says: string;
   readonly is_closing: boolean;
+  /** A closing that is no statement of a card service or a platform. */
+  readonly is_till: boolean;
   /** Of the month that the statement tells of. */
   readonly is_of_month: boolean;
   /** From its day to that of the statement. */
@@ -70,24 +72,30 @@ export function toldSales(
     closings.filter(({ piece }) => isNamedBy(says, piece.says)),
     ...papers.filter(([one]) => is_of_reader || one?.piece.tells_cards),
   ];
-  const found = likely.find((parts) => sumOf(parts) === sold);
+  const found = likely.find((parts) => sumOf(parts) === sold) ?? paidOutIn(sold, says, closings);
   if (found) return { parts: found, isOnlySum: false };
 
   const orders = around.filter(({ by_others }) => by_others > 0).map(byOthers);
   const ordered = answer === "keep" ? undefined : inRow(sold, orders, 7);
   if (ordered) return { parts: ordered, isOnlySum: answer !== "same", isOfOrders: true };
 
+  // Whose last one told of invoices has them of all orders, beside those that were paid otherwise.
+  const billed = invoices.filter(({ piece }) => piece.is_of_month);
+  const isBilled = is_of_cards && answer === "same" && !closings.some(({ piece }) => piece.is_till);
+  if (isBilled && sumOf(billed) >= sold) return { parts: billed, isOnlySum: false };
+
   const ofTill = closings.length > mostParts / 2 ? papers : closings.map((part) => [part]);
   const all = [...ofTill, ...invoices.map((part) => [part])];
   const picked =
     answer === "keep"
       ? undefined
-      : (inRow(sold, invoices) ??
-        partsOf(sold, all.slice(0, is_of_cards ? mostParts : fewFor(sold, all.flat())))?.flat());
+      : (inRow(sold, invoices) ?? partsOf(sold, all.slice(0, fewFor(sold, all.flat())))?.flat());
   if (picked) return { parts: picked, isOnlySum: answer !== "same" };
 
   // Who has a till types into it what he takes with his reader.
-  const typed = closings.map(({ piece }) => ({ piece, amount: toCents(piece.amount) }));
+  const typed = closings
+    .filter(({ piece }) => piece.is_till)
+    .map(({ piece }) => ({ piece, amount: toCents(piece.amount) }));
   return is_of_reader && sumOf(typed) >= sold ? { parts: typed, isOnlySum: false } : undefined;
 }
 
@@ -95,6 +103,26 @@ const byCard = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_card
 const byOthers = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_others) });
 
 const sumOf = (parts: Parts) => add(...parts.map(({ amount }) => amount));
+
+/** "Rapport du mois", "relevé d'octobre 2026", but not "relevé du 11 octobre" */
+const saysMonth = (says: string) =>
+  /\b(mois|mensuel(le)?s?)\b|(?<!\d )\b(janvier|f[eé]vrier|mars|avril|mai|juin|juillet|ao[uû]t|septembre|octobre|novembre|d[eé]cembre)\b/.test(
+    says,
+  );
+
+/**
+ * What a platform told with its payouts of the month that it reports now. Their days seldom end with the month, so that
+ * their sums differ by up to one of them.
+ */
+function paidOutIn(sold: Cents, says: string, closings: Parts): Parts | undefined {
+  if (!saysMonth(says)) return undefined;
+  const own = closings.filter(({ piece }) => isNamedBy(says, piece.says));
+  const most = Math.max(...own.map(({ amount }) => amount));
+  const isCovered = Math.abs(sumOf(own) - sold) <= most;
+  return own.length > 0 && isCovered && !own.some(({ piece }) => saysMonth(piece.says))
+    ? own
+    : undefined;
+}
 
 /** All of some days in a row, up to that of the statement, which may be written some days after its last sale. */
 function inRow(sold: Cents, parts: Parts, late = 0): Parts | undefined {
