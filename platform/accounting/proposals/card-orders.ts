@@ -1,9 +1,9 @@
-import { meansOf } from "../records/bank-texts";
-import { type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { meansOf, namedBy } from "../records/bank-texts";
+import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import type { PayablePiece } from "./known";
+import { distance, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { feeLine, type Proposal, wholePieceLine } from "./proposal";
 
@@ -14,21 +14,57 @@ interface Run<Order> {
 
 /**
  * A web shop's customers pay their invoices by card. Who pays that out names none of them: his money is for the oldest
- * ones that are open, less what he keeps.
+ * ones that are open, less what he keeps and what he gave back to those who returned theirs.
  */
-export function proposeOrders(likely: LikelyPieces): readonly Proposal[] {
+export function proposeOrders(
+  likely: LikelyPieces,
+  movements: Known["movements"],
+): readonly Proposal[] {
   const { movement, moved, open, payable, named, payer, isBefore, isTakings } = likely;
   const { label, amount } = movement;
   // Who kept fees of invoices before pays out no less than who pays out a till.
   const isKnown = isTakings || payer.kept !== null;
   if (amount <= 0 || meansOf(label) !== "card" || (!isKnown && payer.told)) return [];
+  /** By a transfer of his own, or through a wallet whose statement waits too. */
+  const isPaidOtherwise = ({ open, party, number }: PayablePiece) =>
+    movements.some(
+      (other) =>
+        other.amount === open &&
+        other.id !== movement.id &&
+        namedBy(other.label, { thirdParty: party, number }),
+    );
   const orders = payable
     .filter((one) => one.nature === "FACTURE_CLIENT" && !isOfTill(one.party) && !one.is_foreign)
-    .filter((one) => isBefore(one) && !named.has(one))
+    .filter((one) => isBefore(one) && !named.has(one) && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
-  const runs = runsFor(toCents(moved), orders, usualFee(label, payer));
-  const [run, another] = runs;
-  const isOldest = run?.orders[0] === orders[0];
+  const most = usualFee(label, payer);
+  const runsLess = (returned: readonly PayablePiece[]) => {
+    const back = total(returned.map((one) => one.open));
+    return runsFor(add(toCents(moved), back), orders, most).map((run) => ({
+      ...run,
+      returned,
+      back,
+    }));
+  };
+  const isFromOldest = (run: Run<PayablePiece>) => run.orders[0] === orders[0];
+  const differs = ({ fee, orders: sold }: Run<PayablePiece>) =>
+    payer.kept === null ? 0 : Math.abs(fee / total(sold.map((one) => one.open)) - payer.kept);
+  const whole = runsLess([]).toSorted(
+    (one, other) =>
+      Number(isFromOldest(other)) - Number(isFromOldest(one)) || differs(one) - differs(other),
+  );
+  const credits = open.filter(
+    (one) =>
+      one.nature === "AVOIR_CLIENT" &&
+      one.sign < 0 &&
+      isBefore(one) &&
+      distance(one.date, movement.operation_date) <= 31,
+  );
+  const less = whole.some(isFromOldest)
+    ? []
+    : [...credits.map((one) => [one]), ...(credits.length > 1 ? [credits] : [])].flatMap(runsLess);
+  const [run, another] = [...less.filter(isFromOldest), ...whole];
+  const isOldest = run !== undefined && isFromOldest(run);
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
   // Billed, they count there already, and this part of the bill is paid by them.
@@ -40,11 +76,12 @@ export function proposeOrders(likely: LikelyPieces): readonly Proposal[] {
       label: joined(run.orders.length > 1 && `${run.orders.length} factures`, numbers),
       description: joined(
         [...new Set(days.map(inFewWords))].join(" – "),
-        inEuros(fee + moved),
+        inEuros(toEuros(add(run.fee, toCents(moved), run.back))),
+        run.back > 0 && `Moins ${inEuros(toEuros(run.back))} d’avoirs`,
         fee > 0 && `Moins ${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
       ),
       lines: [
-        ...run.orders.map(wholePieceLine),
+        ...[...run.orders, ...run.returned].map(wholePieceLine),
         ...(bill ? [{ ...wholePieceLine(bill), amount: fee }] : []),
         ...(fee > 0 && !bill ? [feeLine(fee)] : []),
       ],

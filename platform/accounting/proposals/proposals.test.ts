@@ -592,9 +592,14 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     }),
   );
   const till = piece("Z", { open: 455, date: "2026-03-08", sign: 1, party: "Clients de passage" });
-  const paid = (amount: number, pieces = orders, payer: Partial<Payer> = {}) =>
+  const paid = (
+    amount: number,
+    pieces = orders,
+    payer: Partial<Payer> = {},
+    movements: readonly OpenMovement[] = [],
+  ) =>
     suggestionsFor(
-      { pieces, payer: { ...unknownPayer, ...payer } },
+      { pieces, payer: { ...unknownPayer, ...payer }, movements },
       { ...movement, amount, label: "VIR CARTEO PAYOUT" },
     )[0];
   expect(paid(89.53)).toMatchObject({
@@ -608,6 +613,17 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   // Told for invoices the last time, he still is no customer.
   expect(paid(83.42, orders.slice(2), { told: "other", kept: 0.02 })?.lines).toHaveLength(3);
   expect(paid(70)).toBeUndefined();
+  const returned = piece("back", { nature: "AVOIR_CLIENT", open: 22.9, date: "2026-03-05" });
+  expect(paid(66.63, [returned, ...orders])).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { choice: "back" }, { amount: "-1,87" }],
+  });
+  // The first one was paid through a wallet, whose statement isn't explained yet.
+  const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
+  expect(paid(98.1, orders, {}, [wallet])).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-1" }, { choice: "O-2" }, { amount: "-2,00" }],
+  });
 });
 
 test("orders that a till prints for a platform are paid by it alone, and its cards by others", () => {

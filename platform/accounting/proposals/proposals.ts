@@ -35,7 +35,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
-  const orders = proposeOrders(likely);
+  const orders = proposeOrders(likely, known.movements);
   const ordered = new Set(orders.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
   const lessFee = proposePayouts(likely, ofDay).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
