@@ -2,6 +2,7 @@ import { type Doubled, toldTwice } from "../made-records/doubled-movements";
 import { newAccount } from "../made-records/statement-account";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
+import { isOfService } from "../records/bank-texts";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
@@ -85,6 +86,8 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
           details: { targets: [["iban"]] },
           resolution_schema: {
             layout: "fields",
+            // A wallet has no IBAN, and is none of the bank's accounts.
+            ...(isOfService(facts.bank ?? "") && { prefill: { bank_account_id: newAccount } }),
             fields: {
               bank_account_id: {
                 type: "string",

@@ -149,9 +149,14 @@ test("a statement finds the account that is recorded after it, by hand or from t
 });
 
 test("a wallet without an IBAN gets an account of its own, which goes when another one is chosen instead", async () => {
-  const wallet = { banque: "Porte-monnaie", operations: [line("06-30", "VENTES", 82)] };
+  const wallet = { banque: "PayPal", operations: [line("06-30", "VENTES", 82)] };
   const { id, codes } = await annotated(wallet);
   expect(codes).toEqual(["iban_missing"]);
+  const [asked] = await books.rows(
+    "SELECT blocking_reasons #> '{0,resolution_schema,prefill}' AS chosen FROM document WHERE id = $1",
+    [id],
+  );
+  expect(asked).toEqual({ chosen: { bank_account_id: "new" } });
   const choose = (bank_account_id: string) =>
     act("RESOLVE_BLOCKING", {
       document_id: id,
@@ -165,7 +170,7 @@ test("a wallet without an IBAN gets an account of its own, which goes when anoth
       [id],
     );
   await choose("new");
-  expect(await filedUnder()).toEqual([{ label: "Porte-monnaie" }]);
+  expect(await filedUnder()).toEqual([{ label: "PayPal" }]);
   // The next month's is known by that name.
   const next = await annotated({ ...wallet, operations: [line("07-31", "VENTES", 90)] });
   expect(next.codes).toEqual(["unreconciled_inflow"]);
@@ -178,11 +183,11 @@ test("a wallet without an IBAN gets an account of its own, which goes when anoth
   await act("UNSKIP_BLOCKING", { document_id: id, code: "iban_missing" });
   expect((await state(id)).codes).toContain("iban_missing");
   const [bank] = await books.rows<{ id: string; label: string }>(
-    "SELECT id, label FROM bank_account WHERE label <> 'Porte-monnaie'",
+    "SELECT id, label FROM bank_account WHERE label <> 'PayPal'",
   );
   await choose(bank?.id ?? "");
   expect(await filedUnder()).toEqual([{ label: bank?.label }]);
-  expect(await books.rows("SELECT FROM bank_account WHERE label = 'Porte-monnaie'")).toEqual([]);
+  expect(await books.rows("SELECT FROM bank_account WHERE label = 'PayPal'")).toEqual([]);
 });
 
 test("each poste has to follow from its own balances", async () => {
