@@ -5,7 +5,7 @@ import { isUsualFee, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { distance, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { feeLine, type Proposal, wholePieceLine } from "./proposal";
+import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 interface Run<Order> {
   readonly orders: readonly Order[];
@@ -67,8 +67,7 @@ export function proposeOrders(
   const isOldest = run !== undefined && isFromOldest(run);
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
-  // Billed, they count there already, and this part of the bill is paid by them.
-  const bill = open.find((one) => fee > 0 && one.sign < 0 && named.has(one) && one.open >= fee);
+  const billed = billedFee(run.fee, open, named);
   const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
   const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
   return [
@@ -78,12 +77,12 @@ export function proposeOrders(
         [...new Set(days.map(inFewWords))].join(" – "),
         inEuros(toEuros(add(run.fee, toCents(moved), run.back))),
         run.back > 0 && `Moins ${inEuros(toEuros(run.back))} d’avoirs`,
-        fee > 0 && `Moins ${inEuros(fee)} de frais${bill ? " facturés" : "\u00a0?"}`,
+        fee > 0 && `Moins ${inEuros(fee)} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
       ),
       lines: [
         ...[...run.orders, ...run.returned].map(wholePieceLine),
-        ...(bill ? [{ ...wholePieceLine(bill), amount: fee }] : []),
-        ...(fee > 0 && !bill ? [feeLine(fee)] : []),
+        ...billed,
+        ...(fee > 0 && billed.length === 0 ? [feeLine(fee)] : []),
       ],
       isSure: isKnown && isOldest && !another,
       isDoubtful: !isKnown || (!isOldest && another !== undefined),

@@ -7,7 +7,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
 import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { feeLine, type Proposal, wholePieceLine } from "./proposal";
+import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
 const saysDay = (text: string, date: string | null) =>
@@ -86,10 +86,7 @@ export function proposeClosings(
       isTakings && isAll && !isOthers && payable.every((one) => !isExact(one) || one === first);
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
-    // Billed, they count there already, and this part of the bill is paid by them.
-    const bill = (kept ? [kept.bill] : open).find(
-      (one) => fee > 0 && one.sign < 0 && named.has(one) && toCents(one.open) >= fee,
-    );
+    const billed = billedFee(fee, kept ? [kept.bill] : open, named);
     return [
       {
         label: [
@@ -102,7 +99,8 @@ export function proposeClosings(
           invoiced > 0 && `${inEuros(toEuros(invoiced))} de factures`,
           isAll && "Montant exact",
           isPart && "Une partie de ce versement",
-          fee > 0 && `Moins ${inEuros(toEuros(fee))} de frais${bill ? " facturés" : "\u00a0?"}`,
+          fee > 0 &&
+            `Moins ${inEuros(toEuros(fee))} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
           isFirst && "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?",
         ),
         lines: [
@@ -112,8 +110,8 @@ export function proposeClosings(
             choice: one.closing.id,
             amount: toEuros(one.amount),
           })),
-          ...(bill ? [{ ...wholePieceLine(bill), amount: toEuros(fee) }] : []),
-          ...(fee > 0 && !bill ? [feeLine(toEuros(fee))] : []),
+          ...billed,
+          ...(fee > 0 && billed.length === 0 ? [feeLine(toEuros(fee))] : []),
         ],
         isSure,
         isDoubtful: isOthers,

@@ -1,3 +1,4 @@
+import { type Cents, toCents, toEuros } from "../records/money";
 import { effectOf } from "../records/settling";
 import type { Movement, PayablePiece } from "./known";
 
@@ -53,6 +54,30 @@ export const roundingLine = (amount: number): readonly ProposedLine[] =>
 
 /** What was kept of money that came in. */
 export const feeLine = (fee: number): ProposedLine => ({ kind: "FEE", choice: "", amount: -fee });
+
+/**
+ * What was kept, as it is billed: it counts there already, and this part of the bill is paid by it. The last payout of a
+ * month may close two bills.
+ */
+export function billedFee(
+  fee: Cents,
+  open: readonly PayablePiece[],
+  named: ReadonlySet<PayablePiece>,
+): readonly ProposedLine[] {
+  if (fee <= 0) return [];
+  const bills = open.filter((one) => one.sign < 0 && named.has(one));
+  const whole = bills.find((one) => toCents(one.open) >= fee);
+  let left: number = fee;
+  const parts = (whole ? [whole] : bills.toSorted(byDate)).flatMap((bill) => {
+    const amount = Math.min(left, toCents(bill.open)) as Cents;
+    left -= amount;
+    return amount > 0 ? [{ ...wholePieceLine(bill), amount: toEuros(amount) }] : [];
+  });
+  return left === 0 ? parts : [];
+}
+
+const byDate = (one: PayablePiece, other: PayablePiece) =>
+  (one.date ?? "").localeCompare(other.date ?? "");
 
 /** All of a movement, which had no piece. */
 export const wholeLine = (

@@ -618,6 +618,14 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     isSure: true,
     lines: [{ choice: "O-0" }, { choice: "O-1" }, { choice: "back" }, { amount: "-1,87" }],
   });
+  // The rests of two months' bills are what he kept.
+  const bills = [0.87, 1].map((open, place) =>
+    piece(`bill-${place}`, { open, party: "Carteo", date: `2026-0${place + 2}-28` }),
+  );
+  expect(paid(89.53, [...bills, ...orders])?.lines.slice(2)).toMatchObject([
+    { choice: "bill-0", amount: "0,87" },
+    { choice: "bill-1", amount: "1,00" },
+  ]);
   // The first one was paid through a wallet, whose statement isn't explained yet.
   const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
   expect(paid(98.1, orders, {}, [wallet])).toMatchObject({
