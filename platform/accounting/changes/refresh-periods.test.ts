@@ -74,7 +74,15 @@ test("a return that was prepared before an update is remarked on as this version
   await books.prepare("UPDATE fiscal_declaration SET to_check = '{}'");
   await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
   await books.done("set_database", { dsn: books.address });
-  expect(await books.rows("SELECT to_check FROM fiscal_declaration")).toEqual([{ to_check }]);
+  const stored = "SELECT to_check, state FROM fiscal_declaration";
+  expect(await books.rows(stored)).toEqual([{ to_check, state: "PREPARED" }]);
+  // What that version told in another box is to be prepared anew.
+  await books.prepare(
+    `UPDATE fiscal_declaration SET payload_json = jsonb_set(payload_json, '{CA3,B5_BASE_HT}', '{"amount": 140}')`,
+  );
+  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated again'");
+  await books.done("set_database", { dsn: books.address });
+  expect(await books.rows(stored)).toMatchObject([{ state: "NEEDS_REVISION" }]);
   await books.close();
 });
 

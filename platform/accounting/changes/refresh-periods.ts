@@ -4,7 +4,7 @@ import type { Company } from "../core/company";
 import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { renewAllRemarks } from "../declarations/renew-remarks";
-import { noteRecounted, reviseSentVat } from "../declarations/revise";
+import { noteRecounted, reviseOpenVat } from "../declarations/revise";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
@@ -71,7 +71,7 @@ const examineOpenWork = changes({
       tx,
       (await tx.all<{ id: string }>(openPieces)).map(({ id }) => id),
     );
-    await reviseSentVat(tx);
+    await reviseOpenVat(tx);
     await renewAllRemarks(tx);
   },
 });

@@ -106,13 +106,16 @@ async function judgeAll(tx: Transaction, touched: StoredReturn[]): Promise<void>
   }
 }
 
-/** What was to be corrected by a version that asked for it also where no tax changes. */
-export async function reviseSentVat(tx: Transaction): Promise<void> {
-  const sent = await tx.all<StoredReturn>(
-    `SELECT * FROM fiscal_declaration
-     WHERE state = 'NEEDS_REVISION' AND submitted_at IS NOT NULL AND form_code IN ('CA3', 'CA12')`,
+/**
+ * What was to be corrected by a version that asked for it also where no tax changes, and what was prepared by one that
+ * told it in other boxes.
+ */
+export async function reviseOpenVat(tx: Transaction): Promise<void> {
+  const open = await tx.all<StoredReturn>(
+    `SELECT * FROM fiscal_declaration WHERE form_code IN ('CA3', 'CA12')
+       AND state = CASE WHEN submitted_at IS NULL THEN 'PREPARED' ELSE 'NEEDS_REVISION' END`,
   );
-  await judgeAll(tx, sent);
+  await judgeAll(tx, open);
 }
 
 /**
