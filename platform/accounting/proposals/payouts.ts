@@ -57,12 +57,16 @@ export function proposeClosings(
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
   const kept = billedVouchers({ movement, open, named, payer });
+  const told = open
+    .filter((one) => one.sign < 0 && named.has(one) && distance(one.date, date) <= 31)
+    .map((one) => toCents(one.open));
   const invoices = invoicesByCard({ movement, payable });
   const invoiced = total(invoices.map((one) => one.open));
   const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), invoiced);
+  const isGross = kept !== undefined || payer.debits;
   const waysFor = (amount: Cents) =>
     waysToCount(
-      { amount, date, label, payer, isGross: kept !== undefined || payer.debits },
+      { amount, date, label, payer, isGross, billed: isGross ? [] : told },
       (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
         ...piece,
         piece,
@@ -78,7 +82,7 @@ export function proposeClosings(
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
     const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), toCents(moved));
-    const days = shares.flatMap(({ closing }) => (closing.date ? inFewWords(closing.date) : []));
+    const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isAll = sold === toCents(moved);
     // Customers with an invoice of their own pay by card too.
@@ -94,7 +98,7 @@ export function proposeClosings(
           ...invoices.map(pieceName),
         ].join(" et "),
         description: joined(
-          days.toSorted().join(", "),
+          days.map(inFewWords).join(", "),
           inEuros(toEuros(sold)),
           invoiced > 0 && `${inEuros(toEuros(invoiced))} de factures`,
           isAll && "Montant exact",

@@ -64,7 +64,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     .map((one) => lessFee.find((other) => isSameSale(one, other)) ?? one)
     .filter((one) => !together.some((other) => isSameSale(one, other)));
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
-  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : counting;
+  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : [...new Set(counting)];
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
   /** A closing that this money would only be a part of says less than invoices that come to it. */

@@ -54,6 +54,20 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
   );
 });
 
+test("a payout and what its bill tells come to their month, though the one before is open still", () => {
+  const closings = Object.entries({
+    "10-25": 1800,
+    "10-31": 2430,
+    "11-08": 1970,
+    "11-30": 2230,
+  }).map(([day, euros]): TillReport => ({ id: day, date: `2026-${day}`, open: toCents(euros) }));
+  const payout = { amount: toCents(4126.5), date: "2026-12-07", billed: [toCents(73.5)] };
+  expect(tillReportsFor(payout, closings).map(({ closing }) => closing.id)).toEqual([
+    "11-08",
+    "11-30",
+  ]);
+});
+
 test("insurers pay what patients didn't pay by card or cheque, and take nothing from these", () => {
   const told = { card: 1210, vouchers: null, cheque: 560 };
   const seen = (label: string, open: number, payouts: { label: string; amount: number }[]) =>

@@ -20,6 +20,8 @@ interface Payout {
   readonly payer?: Payer;
   /** With what a bill says was kept of it: nothing else was. */
   readonly isGross?: boolean;
+  /** What his open bills come to, each of which may tell what was kept of it. */
+  readonly billed?: readonly Cents[];
 }
 
 interface Asked {
@@ -200,7 +202,7 @@ export function tillReportsFor<One extends TillReport>(
   payout: Payout,
   closings: readonly One[],
 ): readonly TillShare<One>[] {
-  const { amount, date, label = "", payer = unknownPayer, isGross = false } = payout;
+  const { amount, date, label = "", payer = unknownPayer, isGross = false, billed = [] } = payout;
   const { owed, rests } = accountOf(payout, closings);
   // Of a month that is over, the last payout leaves the fees of them all.
   const soldIn = (run: readonly One[]) => {
@@ -212,6 +214,10 @@ export function tillReportsFor<One extends TillReport>(
   const feeOf = (run: readonly One[]) => subtract(sumOf(run), amount);
   const runs = owed.map((_, index) => owed.slice(0, index + 1));
   const all = [...runs, ...owed.map((one) => [one])];
+  // Older ones are open too while the statement that paid them is missing.
+  const asBilled = owed
+    .flatMap((_, from) => owed.slice(from).map((_one, more) => owed.slice(from, from + more + 1)))
+    .find((run) => billed.includes(feeOf(run)));
   const { kept } = payer;
   const isOwnFee = (run: readonly One[]) =>
     kept !== null && feeOf(run) > 0 && isNear(feeOf(run) / soldIn(run), kept);
@@ -219,6 +225,7 @@ export function tillReportsFor<One extends TillReport>(
   const isUsual = (run: readonly One[]) =>
     isUsualFee(feeOf(run), soldIn(run), most) && feeOf(run) >= (soldIn(run) * (kept ?? 0)) / 2;
   const whole =
+    asBilled ??
     all.find((run) => feeOf(run) === 0) ??
     (isGross ? undefined : (all.find(isOwnFee) ?? runs.find(isUsual)));
   if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
