@@ -371,6 +371,19 @@ test.each([
   },
 );
 
+test("a rent is no part of the next one, which another payment comes to", () => {
+  const next = piece("next", {
+    date: "2026-12-05",
+    open: 1038.36,
+    sign: 1,
+    party: "Atelier Brume",
+  });
+  const rent = { ...movement, amount: 1020, label: "VIR ATELIER BRUME NOV" };
+  const later = { ...own, id: "later", amount: 1038.36, label: "VIR ATELIER BRUME DEC" };
+  expect(suggestionsFor({ pieces: [next] }, rent)).toHaveLength(1);
+  expect(suggestionsFor({ pieces: [next], movements: [later] }, rent)).toEqual([]);
+});
+
 test("a deposit of cheques may be sales to several clients, which nobody names", () => {
   const sale = (id: string, open: number) => piece(id, { open, sign: 1, party: `Client ${id}` });
   const pieces = [sale("a", 70), sale("b", 45), sale("c", 30), sale("d", 20)];

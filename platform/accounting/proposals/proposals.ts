@@ -1,4 +1,4 @@
-import { isNamedBy, saysWhole } from "../records/bank-texts";
+import { isNamedBy, namedBy, saysWhole } from "../records/bank-texts";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
@@ -83,6 +83,16 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       (piece.nature === "FACTURE_FOURNISSEUR" &&
         !likely.isNumbered(piece) &&
         !saysWhole(movement.label, piece.party ?? "")));
+  /** Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038. */
+  const isForAnother = (piece: PayablePiece) =>
+    named.has(piece) &&
+    !likely.isNumbered(piece) &&
+    known.movements.some(
+      ({ id, amount, label }) =>
+        id !== movement.id &&
+        amount === piece.sign * piece.open &&
+        namedBy(label, { thirdParty: piece.party }) !== undefined,
+    );
   const paid = paidPieces(likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
@@ -105,6 +115,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
       .filter((piece) => !instalments.includes(piece) && !isOtherPurchase(piece))
+      .filter((piece) => isExact(piece) || !isForAnother(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),
