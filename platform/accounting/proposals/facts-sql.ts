@@ -133,12 +133,15 @@ export const companySql = (day: string) => sql<{
       AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
   FROM company`;
 
-/** What is read for a movement, by the window as by the tools: a new fact is a line here and one in `knownFrom`. */
-export function statementsFor(movement: Movement) {
+/**
+ * What is read for a movement, by the window as by the tools: a new fact is a line here and one in `knownFrom`. Who asks
+ * about each of a list gives the list too: its paid pieces are then one statement, the same for each.
+ */
+export function statementsFor(movement: Movement, list: readonly Movement[] = [movement]) {
   const day = movement.operation_date ?? todayIso();
   return {
     open: OPEN_PIECES_SQL,
-    paid: paidPiecesSql(movement),
+    paid: paidPiecesSql(list),
     movements: OPEN_MOVEMENTS_SQL,
     usual: usualCategorySql(movement.id),
     managers: managersSql(day),

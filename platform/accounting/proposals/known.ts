@@ -41,8 +41,8 @@ export interface PayablePiece {
 
 /** One that may be paid already, as what is open tells. */
 export interface PaidPiece extends PayablePiece {
-  /** By the very movement that is asked about. */
-  readonly is_own: boolean;
+  /** By their ids, the movements that it may be for: true where that one pays it already. */
+  readonly movements: Readonly<Record<string, boolean>>;
 }
 
 export interface OpenMovement {

@@ -4,7 +4,7 @@ import type { Movement, PaidPiece, PayablePiece } from "./known";
 type Columns = Readonly<Record<keyof PayablePiece, string>>;
 
 /** By their names: the parts of a union are otherwise matched by their places alone. */
-const columns = (of: Columns & { readonly is_own?: string }) =>
+const columns = (of: Columns & { readonly movements?: string }) =>
   Object.entries(of)
     .toSorted(([one], [other]) => (one < other ? -1 : 1))
     .map(([name, value]) => `${value} AS ${name}`)
@@ -74,11 +74,14 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
 
 /**
  * What was owed when the books began has no pieces of its own; what was only awaited then (408, 418) is owed by the
- * bill that comes. What is open of it or, given its own ones, what a movement pays already.
+ * bill that comes. What is open of it or, of the "own" ones, what movements pay already.
  */
-const formerDebts = (own?: string) => {
-  const told = own ? { is_own: "true" } : {};
-  return `SELECT ${columns({ ...formerDebt("Balance d’ouverture", "document.id", "document.nature", "document.doc_date"), ...told })}
+const formerDebts = (which: "open" | "own") => {
+  const isOwn = which === "own";
+  const paidBy = (piece: string) =>
+    `(SELECT jsonb_object_agg(movement, true) FROM own WHERE doc_id = ${piece} AND party = debt.third_party_id)`;
+  const told = (piece: string) => (isOwn ? { movements: paidBy(piece) } : {});
+  return `SELECT ${columns({ ...formerDebt("Balance d’ouverture", "document.id", "document.nature", "document.doc_date"), ...told("document.id") })}
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
   CROSS JOIN LATERAL (
@@ -100,12 +103,12 @@ const formerDebts = (own?: string) => {
   ) AS debt
   JOIN third_party party ON party.id = debt.third_party_id
   WHERE document.nature = 'OPENING_BALANCES' AND counts(document)
-    AND ${own ? `(document.id, party.id) IN (${own})` : "debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'"}
+    AND ${isOwn ? "(document.id, party.id) IN (SELECT doc_id, party FROM own)" : "debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'"}
   UNION ALL
-  SELECT ${columns({ ...formerDebt("Ancienne comptabilité", "document_id", "nature", "day"), ...told })}
+  SELECT ${columns({ ...formerDebt("Ancienne comptabilité", "document_id", "nature", "day"), ...told("document_id") })}
   FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
-  WHERE ${own ? `(document_id, party.id) IN (${own})` : "open * owed > 0"}`;
+  WHERE ${isOwn ? "(document_id, party.id) IN (SELECT doc_id, party FROM own)" : "open * owed > 0"}`;
 };
 
 const youngestFirst = "ORDER BY date DESC NULLS LAST, party";
@@ -138,30 +141,37 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
       WHERE all_sold = amount)
   SELECT ${columns(openPiece)} FROM ${pieces} JOIN balance ON balance.id = document.id
   WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-  UNION ALL ${formerDebts()} ${youngestFirst}`;
+  UNION ALL ${formerDebts("open")} ${youngestFirst}`;
 
 /**
- * Pieces that a movement may give money back for, those that it may pay twice, and those that it pays already: some of
- * them are open.
+ * Pieces that movements may give money back for, those that they may pay twice, and those that they pay already: some
+ * of them are open. Each stands there once, with its movements: in large books many of these may be for the same
+ * thousands of pieces.
  */
-export const paidPiecesSql = ({
-  id,
-  amount,
-}: Pick<Movement, "id" | "amount">) => sql<PaidPiece>`WITH own AS MATERIALIZED (
-    SELECT doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
-    JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id = '${id}'),
+export const paidPiecesSql = (
+  movements: readonly Pick<Movement, "id" | "amount">[],
+) => sql<PaidPiece>`WITH movement (id, amount) AS (
+    VALUES ${movements.map(({ id, amount }) => `('${id}', ${amount}::numeric)`).join()}),
+    own AS MATERIALIZED (
+      SELECT txn_id AS movement, doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
+      JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id IN (SELECT id FROM movement)),
     alike AS (
-      SELECT doc_id FROM bank_transaction txn
+      SELECT movement.id AS movement, doc_id FROM movement
+      JOIN bank_transaction txn ON txn.amount = movement.amount
       JOIN reconciliation_group recon ON recon.txn_id = txn.id
-      JOIN reconciliation_item item ON item.group_id = recon.id
-      WHERE txn.amount = ${amount})
-  SELECT ${columns({ ...settledPiece, is_own: "document.id IN (SELECT doc_id FROM own)" })} FROM ${pieces}
-  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-    AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
-      OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
-    AND (document.amount = ${Math.abs(amount)}
-      OR document.amount > ${Math.abs(amount)} AND payment_sign(document) * ${amount} < 0
-      OR document.id IN (SELECT doc_id FROM alike)
-      OR document.id IN (SELECT doc_id FROM v_given_up) AND payment_sign(document) * ${amount} > 0
-      OR document.id IN (SELECT doc_id FROM own))
-  UNION ALL ${formerDebts("SELECT doc_id, party FROM own")} ${youngestFirst}`;
+      JOIN reconciliation_item item ON item.group_id = recon.id),
+    asked AS (
+      SELECT document.id AS piece,
+        jsonb_object_agg(movement.id, (movement.id, document.id) IN (SELECT movement, doc_id FROM own)) AS movements
+      FROM document JOIN movement ON document.amount = abs(movement.amount)
+        OR document.amount > abs(movement.amount) AND payment_sign(document) * movement.amount < 0
+        OR (movement.id, document.id) IN (SELECT movement, doc_id FROM alike)
+        OR document.id IN (SELECT doc_id FROM v_given_up) AND payment_sign(document) * movement.amount > 0
+        OR (movement.id, document.id) IN (SELECT movement, doc_id FROM own)
+      WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
+        AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
+          OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
+      GROUP BY document.id)
+  SELECT ${columns({ ...settledPiece, movements: "asked.movements" })} FROM ${pieces}
+  JOIN asked ON piece = document.id
+  UNION ALL ${formerDebts("own")} ${youngestFirst}`;

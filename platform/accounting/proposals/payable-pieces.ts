@@ -7,14 +7,16 @@ interface Read {
 
 /** Pieces that a movement may pay, pay twice or give money back for, and those that it pays already. */
 export function payablePieces(
-  { amount }: Pick<Movement, "amount">,
+  { id: asked, amount }: Pick<Movement, "id" | "amount">,
   { open, paid }: Read,
 ): readonly PayablePiece[] {
-  const own = new Set(paid.filter(({ is_own }) => is_own).map(({ id }) => id));
+  const own = new Set(paid.filter(({ movements }) => movements[asked]).map(({ id }) => id));
   const known = new Set(open.map(({ id }) => id));
   return [
     // What was paid too much only comes back.
     ...open.filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id)),
-    ...paid.filter(({ id, is_overpaid }) => !is_overpaid && !known.has(id)),
+    ...paid.filter(
+      ({ id, is_overpaid, movements }) => asked in movements && !is_overpaid && !known.has(id),
+    ),
   ];
 }

@@ -167,8 +167,8 @@ interface FeeBill {
 /** What those who pay out have billed, and kept. */
 const openFees = (tx: Reader, payouts: readonly BilledPayout[]) =>
   tx.all<FeeBill>(
-    `SELECT bill.id, left_to_pay AS open, party.name FROM document bill
-     JOIN third_party party ON party.id = third_party_id AND bills_fees(bill)
+    `SELECT bill.id, left_to_pay AS open, party.name FROM fee_bills() bill
+     JOIN third_party party ON party.id = third_party_id
      JOIN v_open_doc_balance balance ON balance.id = bill.id AND left_to_pay > 0
      WHERE doc_date BETWEEN $1::date - 45 AND $2::date + 45 ORDER BY doc_date, bill.id`,
     [payouts[0]?.date, payouts.at(-1)?.date],

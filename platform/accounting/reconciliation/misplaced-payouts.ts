@@ -76,8 +76,7 @@ export async function findMisplacedPayouts(
 async function billersOf(tx: Reader, told: readonly Pick<MisplacedPayout, "is_billed">[]) {
   if (!told.some((one) => one.is_billed)) return [];
   const billers = await tx.all<{ name: string }>(
-    `SELECT DISTINCT party.name FROM document bill JOIN third_party party ON party.id = third_party_id
-     WHERE bills_fees(bill)`,
+    "SELECT DISTINCT party.name FROM fee_bills() JOIN third_party party ON party.id = third_party_id",
   );
   return billers.map(({ name }) => name);
 }

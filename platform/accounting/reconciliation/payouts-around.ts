@@ -85,7 +85,7 @@ export const feeBillsAround = (tx: Reader, bill: string) =>
        other.third_party_id = bill.third_party_id AS is_own,
        coalesce(is_kept, false) AS is_kept, coalesce(is_debited, false) AS is_debited
      FROM document bill
-     JOIN document other ON other.id <> bill.id AND bills_fees(other)
+     JOIN fee_bills() other ON other.id <> bill.id
        AND other.doc_date BETWEEN bill.doc_date - 100 AND bill.doc_date + 100
      LEFT JOIN third_party party ON party.id = other.third_party_id
      LEFT JOIN v_open_doc_balance balance ON balance.id = other.id

@@ -1,4 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { Movement, PaidPiece, PayablePiece } from "../proposals/known";
+import { payablePieces } from "../proposals/payable-pieces";
+import { OPEN_PIECES_SQL, paidPiecesSql } from "../proposals/payable-pieces-sql";
+import { payableFor } from "../proposals/testing/payable";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 
@@ -81,4 +85,15 @@ test("the agent is told what the window would propose for each open movement, as
   );
   // Vouchers, and the invoice whose cheque bounced.
   expect(left).toEqual([{ owed: 180, fees: -61.09 }]);
+
+  // Read for the whole list, each movement has the pieces that its form shows.
+  const all = await desk.books.rows<Movement>("SELECT id, amount FROM bank_transaction");
+  const read = {
+    open: await desk.books.rows<PayablePiece>(OPEN_PIECES_SQL),
+    paid: await desk.books.rows<PaidPiece>(paidPiecesSql(all)),
+  };
+  for (const movement of all) {
+    const [listed, shown] = [payablePieces(movement, read), await payableFor(desk.books, movement)];
+    expect(listed.map(({ id }) => id)).toEqual(shown.map(({ id }) => id));
+  }
 });

@@ -18,14 +18,17 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const all = await tx.all<OpenMovement>(OPEN_MOVEMENTS_SQL);
   const own = statement && (await movementsOf(tx, statement));
   const open = all.filter(({ id }) => !own || own.has(id)).toReversed();
-  const knownFor = await openFacts(tx);
+  const asked = open
+    .slice(0, MOST)
+    .map(({ id, date, label, amount }) => ({ id, label, amount, operation_date: date }));
+  const knownFor = await openFacts(tx, asked);
   const movements = [];
   const paid: Payments = new Map();
   const payers = new Map<string, Payer>();
   /** A cheque that is told as an invoice's payment can't be told as taken back as well. */
   const explained = new Set<string>();
-  for (const { id, date, label, amount } of open.slice(0, MOST)) {
-    const movement = { id, label, amount, operation_date: date };
+  for (const movement of asked) {
+    const { id, label, amount, operation_date: date } = movement;
     const known = await knownFor(movement);
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
     const name = [meansOf(label), ...signsOf(label)].join(" ");
@@ -59,12 +62,12 @@ async function movementsOf(tx: Reader, statement: string): Promise<ReadonlySet<s
   return new Set(rows.map(({ id }) => id));
 }
 
-/** What is the same for many movements is read once. */
-async function openFacts(tx: Reader) {
+/** A statement that is the same for several movements of the list is read once. */
+async function openFacts(tx: Reader, list: readonly Movement[]) {
   const categories = await listDirectCategories(tx);
   const read = new Map<string, readonly object[]>();
   return async (movement: Movement): Promise<Known> => {
-    const statements = Object.entries<string>(statementsFor(movement));
+    const statements = Object.entries<string>(statementsFor(movement, list));
     const facts: [string, readonly object[]][] = [];
     for (const [name, sql] of statements) {
       const rows = read.get(sql) ?? (await tx.all(sql));

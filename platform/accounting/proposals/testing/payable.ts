@@ -10,5 +10,5 @@ export const payableFor = async (
 ) =>
   payablePieces(movement, {
     open: await rows(OPEN_PIECES_SQL),
-    paid: await rows(paidPiecesSql(movement)),
+    paid: await rows(paidPiecesSql([movement])),
   });
