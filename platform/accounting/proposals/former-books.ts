@@ -32,9 +32,15 @@ export function proposeFormer(
     ? isTakings && payer.told !== "takings"
     : named.size > 0 && !payable.some((piece) => named.has(piece) && isExact(piece));
   if (!begun || !rest || !isOfBefore || days < 0 || days > LONGEST) return undefined;
-  const sold = (closing?.lines ?? []).reduce((sum, line) => sum + line.amount, 0);
+  /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
+  const soldByThen = payable
+    .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))
+    .reduce((sum, piece) => {
+      const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
+      return sum + piece.open * Math.min((2 * days) / all, 1);
+    }, 0);
   return {
-    isLikeliest: !isIn || sold < moved || (days < SOONEST && !isRemittance(label)),
+    isLikeliest: !isIn || soldByThen < moved || (days < SOONEST && !isRemittance(label)),
     proposal: {
       label: rest.label,
       description: joined(

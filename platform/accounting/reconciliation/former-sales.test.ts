@@ -50,8 +50,7 @@ async function openMovements(): Promise<readonly Open[]> {
 }
 
 test("the first money of books that were kept elsewhere is for what was sold and bought before", async () => {
-  await closing("07-12", 1200);
-  await closing("07-31", 2400);
+  await closing("07-31", 3600);
   await desk.invoice({ date_facture: `${desk.year}-07-03`, numero_facture: "F-7" });
   await receive([
     ["07-07", "VIR SUMUP PAYMENTS PAYOUT 0707", 2950],
@@ -76,7 +75,7 @@ test("the first money of books that were kept elsewhere is for what was sold and
   // What he pays out next was sold here.
   await receive([["08-07", "VIR SUMUP PAYMENTS PAYOUT 0807", 3537]]);
   const [next] = await openMovements();
-  expect(next?.likely[0]?.for).toContain("2 pièces");
+  expect(next?.likely[0]?.for).toContain("Z 07-31");
 });
 
 test("balances that name who owed what leave nothing else to choose", async () => {
