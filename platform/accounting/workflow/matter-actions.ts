@@ -289,10 +289,12 @@ export function matterActions(
       period,
       summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
       blocking: subject === "payments.match" || alike.some(({ blocking }) => blocking),
-      dueDate:
-        period?.due_date ??
-        (subject === "payments.match" ? nextReturn : undefined) ??
-        year?.due_date,
+      // Until somebody says who files its return, no other day stands for that one.
+      dueDate: period?.was_due_before_company
+        ? undefined
+        : (period?.due_date ??
+          (subject === "payments.match" ? nextReturn : undefined) ??
+          year?.due_date),
       issues: () => issuesOf(alike),
       matters: alike,
       answers: sharedAnswers(subject, alike),

@@ -774,6 +774,17 @@ test.each([
   expect(JSON.stringify(action_plan)).toContain(`${named}\u00a0: tenu ailleurs`);
 });
 
+test("work on a month that somebody else may have declared bears no day of another return", () => {
+  const month = { end_date: "2026-03-31", was_due_before_company: true };
+  const periods = [period("2026", { due_date: "2027-05-04" }), period("tva-03", month)];
+  const { action_plan } = snapshotOf(
+    facts({ periods, matters: [matter("A", "2026-03-10")] }),
+    undefined,
+  );
+  const told = action_plan.quick_actions.find(({ title }) => title === "Compléter les pièces");
+  expect(told).toMatchObject({ due_date: null });
+});
+
 test("odd balances come before the closing, after which it would be too late", () => {
   const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
   const account = { exercise_id: "2025", moved: true, nameless: 0 };
