@@ -84,9 +84,11 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
       vatNumber: vat_number ?? undefined,
     }),
   };
-  const tenant = isRent(category) ? thirdPartyId : null;
-  const isFirstRent = isRent(category) && (await lastRentRate(tx, tenant)) === undefined;
-  const usualRate = seller.charges_vat ? await usualVatRate(tx, known, tenant) : 0;
+  const ofRent = isRent(category);
+  const isFirstRent = ofRent && (await lastRentRate(tx, thirdPartyId)) === undefined;
+  const usualRate = seller.charges_vat
+    ? await usualVatRate(tx, known, { buyer: thirdPartyId, isRent: ofRent })
+    : 0;
   const lines = order.lines.map(({ vat_rate = usualRate, ...line }) => ({ ...line, vat_rate }));
   // Beside others, a line without VAT is something else than the work: what was paid for the customer, say.
   const isUntaxed = lines.every(({ vat_rate }) => vat_rate === 0);

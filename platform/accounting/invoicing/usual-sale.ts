@@ -33,13 +33,13 @@ export const lastRentRate = async (
     ?.rate;
 
 /**
- * Of a line that tells none: as the invoice's other lines have it, or the tenant's last rent, else at the company's
- * usual one.
+ * Of a line that tells none: as the invoice's other lines have it, or the tenant's last rent, else as this customer or
+ * nearly all are billed.
  */
 export async function usualVatRate(
   tx: Reader,
   known: string | undefined,
-  tenant: string | null,
+  { buyer, isRent }: { readonly buyer: string | null; readonly isRent: boolean },
 ): Promise<number> {
   const usual = await tx.first<{ rate: number }>(
     `SELECT coalesce((
@@ -47,8 +47,8 @@ export async function usualVatRate(
        FROM document JOIN source_file file ON file.id = source_file_id
        CROSS JOIN LATERAL jsonb_path_query(extract_json, '$.facture.lignes[*]') line
        WHERE document.id = $1 GROUP BY 1 ORDER BY count(*) DESC, 1 DESC LIMIT 1
-     ), (SELECT vat_rate::float8 FROM last_rent($2)), usual_vat_rate()::float8) AS rate`,
-    [known ?? null, tenant],
+     ), (SELECT vat_rate::float8 FROM last_rent($2) WHERE $3), usual_vat_rate($2)::float8) AS rate`,
+    [known ?? null, buyer, isRent],
   );
   return usual?.rate ?? 20;
 }

@@ -1,7 +1,17 @@
 -- The VAT rate at which the company sells nearly all; the normal one where it has several, or until its books
--- tell: who sells at two would get the one of the invoice before.
-CREATE FUNCTION usual_vat_rate() RETURNS numeric LANGUAGE sql STABLE AS $$
+-- tell: who sells at two would get the one of the invoice before. Who sells care or lessons beside it billed a patient
+-- without VAT, and does so again.
+CREATE FUNCTION usual_vat_rate(buyer text DEFAULT NULL) RETURNS numeric LANGUAGE sql STABLE AS $$
   SELECT coalesce((
+    SELECT CASE WHEN NOT EXISTS (
+      SELECT FROM public.journal_entry_header entry JOIN public.journal_entry_line ON header_id = entry.id
+      WHERE source_doc_id = last.id AND decision <> 'REJECTED' AND account_code LIKE '445%') THEN 0 END
+    FROM (
+      SELECT id FROM public.document
+      WHERE third_party_id = buyer AND nature = 'FACTURE_CLIENT' AND public.counts(document)
+      ORDER BY doc_date DESC, created_at DESC LIMIT 1) AS last
+    JOIN public.settings_on(current_date) ON ventes_exonerees
+  ), (
     SELECT CASE WHEN percentile_disc(0.1) WITHIN GROUP (ORDER BY rate)
       = percentile_disc(0.9) WITHIN GROUP (ORDER BY rate)
       THEN percentile_disc(0.5) WITHIN GROUP (ORDER BY rate) END
