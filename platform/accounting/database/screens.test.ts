@@ -31,7 +31,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   undoObstaclesSql: [["act_1", "act_2"]],
   statementsFor: [],
   knownFrom: [],
-  paidPiecesSql: [{ id: "btx_1", amount: 120.5 }],
+  paidPiecesSql: [[{ id: "btx_1", amount: 120.5 }]],
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
   unfinishedClosingsSql: ["2026-10-02"],
