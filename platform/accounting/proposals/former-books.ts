@@ -28,10 +28,14 @@ export function proposeFormer(
   const rest = rests
     .flatMap((code) => categories.filter(({ category }) => category === code))
     .find(({ side }) => isIn || side !== "IN");
+  // Debts of the former books, which have no piece, bear the id of who owes them.
+  const isNamed = payable.some(
+    (piece) => piece.id.includes(" ") && (named.has(piece) || isExact(piece)),
+  );
   const isOfBefore = isIn
     ? isTakings && payer.told !== "takings"
     : named.size > 0 && !payable.some((piece) => named.has(piece) && isExact(piece));
-  if (!begun || !rest || !isOfBefore || days < 0 || days > LONGEST) return undefined;
+  if (!begun || !rest || isNamed || !isOfBefore || days < 0 || days > LONGEST) return undefined;
   /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
   const soldByThen = payable
     .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))

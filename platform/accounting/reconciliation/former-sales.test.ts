@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
-import { bringBalances, comeInJuly, declaredElsewhere, lastYear } from "../testing/newcomer";
+import { comeInJuly, declaredElsewhere, lastYear } from "../testing/newcomer";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -78,12 +78,23 @@ test("the first money of books that were kept elsewhere is for what was sold and
   expect(next?.likely[0]?.for).toContain("Z 07-31");
 });
 
-test("balances that name who owed what leave nothing else to choose", async () => {
+test("balances that name who owed what go before anything else", async () => {
   const isOffered = async () => {
     const answer = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
     return JSON.stringify(answer).includes("avant_reprise");
   };
   expect(await isOffered()).toBe(true);
-  await bringBalances(desk, "07-01", { "512": 5000, "101": -5000 });
+  const lignes = [
+    { compte: "411", debit: 500, tiers_name: "Payelo" },
+    { compte: "511", debit: 100 },
+    { compte: "101", credit: 600 },
+  ];
+  await desk.approve(
+    await desk.bring("OPENING_BALANCES", { date_piece: `${desk.year}-07-01`, lignes }),
+  );
   expect(await isOffered()).toBe(false);
+  await receive([["07-02", "VIR PAYELO PAYOUT 0207", 200]]);
+  const movements = await openMovements();
+  const payout = movements.find(({ label }) => label.includes("PAYELO"));
+  expect(payout?.likely[0]?.for).toContain("Balance d’ouverture");
 });
