@@ -67,8 +67,13 @@ export function keepBooks(business: Business): Kept {
         pieces: [...pieces.values()],
         debited: new Set(debits.map(({ bill }) => bill)),
       });
+      const others = waiting.flatMap((one) =>
+        outcomes.has(one.id)
+          ? []
+          : [{ ...one, amount: toEuros(one.amount), place: "", bank: null, waits: false }],
+      );
       const [proposed] = proposedFor(
-        { ...nothingKnown, pieces: open, payer },
+        { ...nothingKnown, pieces: open, payer, movements: others },
         { id, label, amount, operation_date: date },
       );
       const isAsked = proposed?.isFirst === true || proposed?.isDoubtful === true;

@@ -12,7 +12,7 @@ import { groupBy } from "../records/group";
 import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
-import { forPayer, seriesFor } from "../records/till-reports";
+import { forPayer, isSamePayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
 /** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
@@ -134,6 +134,13 @@ export function likelyPieces(known: Known, told: Movement) {
             .map(({ amount }) => -amount),
         )
       : noCents,
+    /** What he paid out besides on that day, and nothing explains yet. */
+    beside: known.movements
+      .filter(
+        ({ id, date, amount }) => id !== told.id && date === told.operation_date && amount > 0,
+      )
+      .filter(({ label }) => isSamePayer(told.label, label))
+      .map(({ amount }) => toCents(amount)),
     instalments: payable.filter(isInstalment),
     named,
     /** Told by their number, and not only by a name. */

@@ -40,20 +40,11 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
 
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
-  {
-    movement,
-    moved,
-    open,
-    payable,
-    closings,
-    named,
-    payer,
-    refunded,
-    isTakings,
-    isExact,
-  }: LikelyPieces,
+  likely: LikelyPieces,
   ofDay: readonly PayablePiece[] = [],
 ): readonly Proposal[] {
+  const { movement, moved, open, payable, closings, named, payer, refunded, isTakings, isExact } =
+    likely;
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
   const kept = billedVouchers({ movement, open, named, payer });
@@ -66,7 +57,15 @@ export function proposeClosings(
   const isGross = kept !== undefined || payer.debits;
   const waysFor = (amount: Cents) =>
     waysToCount(
-      { amount, date, label, payer, isGross, billed: isGross ? [] : told },
+      {
+        amount,
+        date,
+        label,
+        payer,
+        isGross,
+        billed: isGross ? [] : told,
+        beside: likely.beside,
+      },
       (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
         ...piece,
         piece,

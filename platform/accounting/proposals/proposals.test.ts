@@ -561,6 +561,21 @@ test("what is left of a closing is proposed once for its last payout, and filled
   expect(found).toMatchObject([{ isSure: true, lines: [{ choice: "Z", amount: "1200,00" }] }]);
 });
 
+test("what a payout leaves of a month is no fee while another one of that day fits in", () => {
+  const rest = { open: 1200, paid: 20_000, date: "2026-01-31", sign: 1 };
+  const payouts = [{ label: "REMISE CB 0130", amount: 20_000 }];
+  const means = { card: null, vouchers: null, cheque: null, payouts };
+  const pieces = [piece("month", { ...rest, means, party: "Clients de passage" })];
+  const payout = { ...movement, operation_date: "2026-02-02", amount: 540, label: "REMISE CB 41" };
+  const beside = (label: string) => [
+    { id: "other", date: "2026-02-02", label, amount: 660, place: "", bank: null, waits: false },
+  ];
+  const told = (label: string) =>
+    suggestionsFor({ pieces, movements: beside(label) }, payout)[0]?.lines.map((one) => one.amount);
+  expect(told("REMISE CB 42")).toEqual(["540,00"]);
+  expect(told("REMISE CHEQUES 7")).toEqual(["1200,00", "-660,00"]);
+});
+
 test.each<[string, number, readonly string[]]>([
   ["PRLV DGFIP TVA 122026", 481, ["tva_paiement 481,00"]],
   ["PRLV DGFIP TVA 122026", 596, ["tva_paiement 481,00", " 115,00"]],

@@ -22,7 +22,7 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
     .slice(0, MOST)
     .map(({ id, date, label, amount }) => ({ id, label, amount, operation_date: date }));
   const knownFor = await openFacts(tx, asked);
-  const movements = [];
+  const listed = [];
   const paid: Payments = new Map();
   const payers = new Map<string, Payer>();
   /** A cheque that is told as an invoice's payment can't be told as taken back as well. */
@@ -33,9 +33,8 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
-    const proposals = proposedFor({ ...known, pieces, payer }, movement).filter(
-      ({ lines }) => !lines.some(({ choice }) => explained.has(choice)),
-    );
+    const movements = known.movements.filter((one) => !explained.has(one.id));
+    const proposals = proposedFor({ ...known, movements, pieces, payer }, movement);
     if (proposals[0]?.isFirst) payers.set(name, payerAfter(payer, proposals[0], pieces));
     for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
       const piece = pieces.find(({ id }) => id === line.choice);
@@ -49,9 +48,9 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
       explained.add(id);
     }
     const likely = proposals.map((proposal) => asTold(proposal, pieces));
-    movements.push({ txn_id: id, date, label, amount_eur: amount, likely });
+    listed.push({ txn_id: id, date, label, amount_eur: amount, likely });
   }
-  return { movements, ...(open.length > MOST && { more: open.length - MOST }) };
+  return { movements: listed, ...(open.length > MOST && { more: open.length - MOST }) };
 }
 
 async function movementsOf(tx: Reader, statement: string): Promise<ReadonlySet<string>> {

@@ -20,6 +20,8 @@ test.each<[string, Partial<Payer>, string]>([
   // A shop with small baskets; or a till whose vouchers were taken for a fee once.
   ["VIR CARTEO", { kept: 0.0342 }, "3.8"],
   ["VIR KIOSQUO", { kept: 0.015, billed: [{ name: "Kiosquo SAS", share: 0.2 }] }, "25.5"],
+  // The first month's bill tells less than he keeps.
+  ["VIR LIVRAMI", { kept: 0.28, billed: [{ name: "Livrami SAS", share: 0.22 }] }, "35.5"],
   [
     "VIR CARTEO",
     { billed: [0.018, 0.7, 0.019].map((share) => ({ name: "Carteo SAS", share })) },

@@ -34,6 +34,13 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     { "10-31": 272, "11-07": 2270, "11-14": 2095, "11-28": 2140, "11-30": 356 },
     { "10-31": 272, "11-07": 192.22 },
   ],
+  [
+    "the running week, which ends in the next month",
+    704,
+    "04-29",
+    { "05-03": 4215 },
+    { "05-03": 704 },
+  ],
   ["its week, five days later", 884.25, "12-11", { "12-06": 900, "12-13": 905 }, { "12-06": 900 }],
   [
     "its month, though the next one is closed",
@@ -66,6 +73,36 @@ test("a payout and what its bill tells come to their month, though the one befor
     "11-08",
     "11-30",
   ]);
+});
+
+test("a platform's payout is for the week that is over, though the running one fits its commission better", () => {
+  const closings = [
+    { id: "over", date: "2026-08-16", open: toCents(534.77) },
+    { id: "running", date: "2026-08-23", open: toCents(511.22) },
+  ];
+  const payout = { amount: toCents(391.24), date: "2026-08-19", label: "VIR SEPA LIVRAMI SAS" };
+  const payer = { ...unknownPayer, kept: 0.23 };
+  const found = tillReportsFor({ ...payout, payer }, closings);
+  expect(found.map(({ closing }) => closing.id)).toEqual(["over"]);
+});
+
+test.each<[string, number[], string, number]>([
+  ["to his other payouts of the day", [300, 358.33], "REMISE CB 0130", 542.44],
+  ["as fees by the last one", [], "REMISE CB 0130", 1200.77],
+  ["to come, where others paid most of it", [], "VIR CARTEO PAIEMENTS", 542.44],
+])("what a payout leaves of a month is left %s", (_, beside, before, expected) => {
+  const payouts = [{ label: before, amount: 20_000 }];
+  const means = { card: null, vouchers: null, cheque: null, payouts };
+  const [share] = tillReportsFor(
+    {
+      amount: toCents(542.44),
+      date: "2026-02-03",
+      label: "REMISE CB 667495",
+      beside: beside.map(toCents),
+    },
+    [{ id: "01-31", date: "2026-01-31", open: toCents(1200.77), means }],
+  );
+  expect(toEuros(share?.amount ?? toCents(0))).toBe(expected);
 });
 
 test("insurers pay what patients didn't pay by card or cheque, and take nothing from these", () => {
@@ -125,6 +162,26 @@ test.each([
   const payer = { ...unknownPayer, billers: ["Artisania"], others };
   const ways = waysToCount({ label, amount: toCents(amount), date: "2026-10-19", payer }, closings);
   expect(ways[0]?.shares.map(({ closing }) => closing.id)).toEqual([expected]);
+});
+
+test("what a web shop's month can't hold any more waits for its next one, and is the till's only with a question", () => {
+  const closings: readonly TillReport[] = [
+    {
+      id: "shop",
+      date: "2026-05-31",
+      open: toCents(742),
+      says: "site 05/2026 ventes en ligne, paylune",
+    },
+    { id: "till", date: "2026-06-07", open: toCents(3654), says: "z 07/06 clôture de caisse" },
+  ];
+  const payer = { ...unknownPayer, last_closing: "site 05/2026 ventes en ligne, paylune" };
+  const isAsked = (amount: number) =>
+    waysToCount(
+      { label: "VIR PAYELO PAYOUT 0806", amount: toCents(amount), date: "2026-06-08", payer },
+      closings,
+    ).map(({ shares, isOthers }) => [shares[0]?.closing.id, isOthers]);
+  expect(isAsked(954)).toEqual([["till", true]]);
+  expect(isAsked(316)[0]).toEqual(["shop", false]);
 });
 
 const cards = "VIR PAYELO PAYOUT 3010";

@@ -1,5 +1,5 @@
 import { isNamedBy, isOfTerminal, type Means, meansOf, signsOf } from "./bank-texts";
-import { type Day, daysBetween, endOfMonth, isDay } from "./days";
+import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
 import { add, type Cents, subtract, toCents, total } from "./money";
 import { isUsualFee, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
@@ -22,6 +22,8 @@ interface Payout {
   readonly isGross?: boolean;
   /** What his open bills come to, each of which may tell what was kept of it. */
   readonly billed?: readonly Cents[];
+  /** His others of that day, as far as nothing explains them yet. */
+  readonly beside?: readonly Cents[];
 }
 
 interface Asked {
@@ -71,6 +73,11 @@ function besideWallet(
   const sold = byOthers <= otherwise ? toCents(told[meansOf(label)] ?? 0) : otherwise;
   return subtract(sold, sumPaid(own));
 }
+
+/** As far as the bank's texts tell: cheques and "REMISE CB" name nobody. */
+export const isSamePayer = (label: string, other: string) =>
+  meansOf(label) === meansOf(other) &&
+  (isNamedBy(label, other) || signsOf(label).length + signsOf(other).length === 0);
 
 /** Closings of one till, one web shop or one platform. */
 export interface Series<One> {
@@ -184,8 +191,9 @@ function accountOf<One extends TillReport>(
     const isSmall = open < (isDaily ? usual : usual * 0.3);
     return came > 0 && (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005));
   };
-  // That of the running week or month comes after most of its payouts.
-  const running = told.find(({ days, day }) => days < 0 && !isDaily && day <= endOfMonth(date));
+  // That of the running week or month comes after most of its payouts. A week may end in the next month.
+  const border = later(endOfMonth(date), addDays(date, 6));
+  const running = told.find(({ days, day }) => days < 0 && !isDaily && day <= border);
   const whole = due.filter((one) => !isRest(one));
   const owed = [...whole, ...(running ? [running.closing] : [])];
   const isEnough = sumOf(owed) >= amount;
@@ -202,18 +210,23 @@ export function tillReportsFor<One extends TillReport>(
   payout: Payout,
   closings: readonly One[],
 ): readonly TillShare<One>[] {
-  const { amount, date, label = "", payer = unknownPayer, isGross = false, billed = [] } = payout;
+  const { amount, date, label = "", payer = unknownPayer, isGross = false } = payout;
+  const { billed = [], beside = [] } = payout;
   const { owed, rests } = accountOf(payout, closings);
   // Of a month that is over, the last payout leaves the fees of them all.
   const soldIn = (run: readonly One[]) => {
     const came = run.flatMap(({ date: day, means }) =>
-      (day ?? date) < date ? (means?.payouts ?? []) : [],
+      (day ?? date) < date
+        ? (means?.payouts ?? []).filter((one) => isSamePayer(label, one.label))
+        : [],
     );
     return add(sumOf(run), sumPaid(came));
   };
   const feeOf = (run: readonly One[]) => subtract(sumOf(run), amount);
   const runs = owed.map((_, index) => owed.slice(0, index + 1));
-  const all = [...runs, ...owed.map((one) => [one])];
+  // The running one comes after all that is over.
+  const over = owed.filter((one) => (one.date ?? "") <= date);
+  const all = [...runs, ...over.map((one) => [one])];
   // Older ones are open too while the statement that paid them is missing.
   const asBilled = owed
     .flatMap((_, from) => owed.slice(from).map((_one, more) => owed.slice(from, from + more + 1)))
@@ -224,10 +237,14 @@ export function tillReportsFor<One extends TillReport>(
   const most = usualFee(label, payer);
   const isUsual = (run: readonly One[]) =>
     isUsualFee(feeOf(run), soldIn(run), most) && feeOf(run) >= (soldIn(run) * (kept ?? 0)) / 2;
+  // On a Monday those of three days come: what the first one leaves is for the others.
+  const isLast = (run: readonly One[]) => beside.every((other) => other > feeOf(run));
   const whole =
     asBilled ??
     all.find((run) => feeOf(run) === 0) ??
-    (isGross ? undefined : (all.find(isOwnFee) ?? runs.find(isUsual)));
+    (isGross
+      ? undefined
+      : (all.filter(isLast).find(isOwnFee) ?? runs.filter(isLast).find(isUsual)));
   if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
   const left = [...owed, ...rests];
   // His own closing is missing, unless it is still to come.
@@ -256,19 +273,24 @@ export function waysToCount<One extends TillReport>(
     (isHis ? 0 : 2) +
     (shares.every(({ closing, amount }) => closing.open === amount) ? 0 : 1);
   const { label, payer } = payout;
-  const ways = seriesFor(
+  const all = seriesFor(
     label,
     payer,
     closings.map((closing) => forPayer(label, closing)),
-  )
-    .map(({ closings: own, ...whose }) => {
-      const shares = tillReportsFor(payout, own);
-      const isPart = add(...shares.map(({ amount }) => amount)) < payout.amount;
-      return { ...whose, isPart, shares };
-    })
+  ).map(({ closings: own, ...whose }) => {
+    const shares = tillReportsFor(payout, own);
+    const isPart = add(...shares.map(({ amount }) => amount)) < payout.amount;
+    return { ...whose, isPart, shares };
+  });
+  // What his own can't hold is likely for his next one, which is still to come.
+  const his = all.filter(({ isHis }) => isHis);
+  const isAwaited = his.length > 0 && his.every(({ isPart }) => isPart);
+  const ways = all
     .filter(({ isOthers, isPart, shares }) => shares.length > 0 && !(isOthers && isPart))
     .toSorted((one, other) => rank(one) - rank(other));
-  return ways.filter(({ isPart }) => !isPart || ways[0]?.isPart);
+  return ways
+    .filter(({ isPart }) => !isPart || ways[0]?.isPart)
+    .map((one) => ({ ...one, isOthers: one.isOthers || (isAwaited && !one.isHis) }));
 }
 
 const sumOf = (closings: readonly TillReport[]) => add(...closings.map(({ open }) => open));
