@@ -68,8 +68,10 @@ export function usualFee(label: string, { kept, billed }: Payer): number {
   // Where a month's statement is missing, its bill seems to take most of the few payouts that are there.
   const shares = own.map(({ share }) => share).toSorted((a, b) => a - b);
   const billedShare = shares[Math.floor((shares.length - 1) / 2)];
-  if (billedShare !== undefined) return mostAround(Math.max(billedShare, kept ?? 0));
   const usual = highestFee[meansOf(label)];
+  // A platform's first bill is for few of its payouts.
+  const commission = kept !== null && kept > usual ? kept : 0;
+  if (billedShare !== undefined) return mostAround(Math.max(billedShare, commission));
   // Vouchers may have been taken for a fee before: that mustn't let more of them pass.
   return kept === null ? usual : Math.max(kept * 1.1, Math.min(usual, mostAround(kept)));
 }
