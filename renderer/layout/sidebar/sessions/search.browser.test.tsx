@@ -40,6 +40,7 @@ test("a search finds conversations that the sidebar hasn't listed, with what the
     ],
     platform: {
       dbReady: () => false,
+      isFurnished: () => false,
       listCompanies: async () => [],
       getLastSessionSiren: async () => null,
       windowShown: async () => null,
