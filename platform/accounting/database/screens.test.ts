@@ -35,7 +35,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
   unfinishedClosingsSql: ["2026-10-02"],
-  usualCategorySql: ["btx_1"],
+  usualCategoriesSql: [[{ id: "btx_1" }]],
   payerSql: ["btx_1"],
   netClosingSql: ["btx_1"],
   taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],

@@ -9,7 +9,7 @@ import {
   restOf,
   withChosen,
 } from "../../../renderer/ledger/reconciliation/settlement-lines";
-import { taxDebtsSql, usualCategorySql } from "../proposals/facts-sql";
+import { taxDebtsSql, usualCategoriesSql } from "../proposals/facts-sql";
 import type { TaxDebt, UsualCategory } from "../proposals/known";
 import { suggestionsFor } from "../proposals/testing/as-shown";
 import { payableFor } from "../proposals/testing/payable";
@@ -532,7 +532,7 @@ test("a payment of VAT is what was declared, and anything above it is told apart
       [statement],
     );
     const taxes = await own.books.rows<TaxDebt>(taxDebtsSql({ amount, operation_date }));
-    const usual = await own.books.rows<UsualCategory>(usualCategorySql(id));
+    const usual = await own.books.rows<UsualCategory>(usualCategoriesSql([{ id }]));
     const movement = { id, amount, label, operation_date };
     const [found] = suggestionsFor({ categories, taxes, usual }, movement);
     return { id, lines: found?.lines.map((line) => `${line.choice} ${line.amount}`) };

@@ -31,28 +31,37 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
   ORDER BY date DESC NULLS LAST, extract_index DESC, txn.id`;
 
 /**
- * What the last movement with the same words was recorded as: fees and taxes come back each month. One that is
- * given back has some words more: "ANNULATION FRAIS".
+ * What the last movement with the same words was recorded as, for each of these: fees and taxes come back each month.
+ * One that is given back has some words more: "ANNULATION FRAIS".
  */
-export const usualCategorySql = (txnId: string) => sql<UsualCategory>`WITH own AS MATERIALIZED (
-    SELECT *, payer_words(label) AS words FROM bank_transaction WHERE id = '${txnId}'),
-    told AS (
-      -- Looked for by their bare words first: patterns are slow over years of movements.
-      SELECT other.*, payer_words(other.label) AS words, recon.metadata->>'direct_category' AS told_as
-      FROM own JOIN bank_transaction other ON other.id <> own.id
-        AND (other.amount = -own.amount OR lower(other.label) LIKE '%' || replace(own.words, ' ', '%') || '%')
-      JOIN reconciliation_group recon ON recon.txn_id = other.id AND recon.metadata ? 'direct_category'
+export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) => sql<
+  UsualCategory & { readonly movement: string }
+>`WITH own AS MATERIALIZED (
+    SELECT id, amount, value_date, payer_words(label) AS words FROM bank_transaction
+    WHERE id IN (${movements.map(({ id }) => `'${id}'`).join()})),
+    told AS MATERIALIZED (
+      SELECT txn.*, lower(label) AS text, recon.metadata->>'direct_category' AS told_as
+      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+      WHERE recon.metadata ? 'direct_category'
         -- What comes next was sold since.
-        AND recon.metadata->>'direct_category' NOT IN ('avant_reprise', 'valeurs_encaissement'))
-  SELECT CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told.value_date::text AS date,
-    sign(told.amount) <> sign(own.amount) AND told.words <> own.words AS is_undone
-  FROM own CROSS JOIN told
-  -- Who lent to the company gets it back, also in parts.
-  CROSS JOIN LATERAL (
-    SELECT own.amount < 0 AND told.amount > 0 AND told_as = 'versement_cca' AS is_lent) AS partner
-  WHERE told.words = own.words AND (sign(told.amount) = sign(own.amount) OR is_lent)
-    OR told.amount = -own.amount AND told.value_date <= own.value_date AND own.words LIKE '% ' || told.words
-  ORDER BY told.value_date DESC LIMIT 1`;
+        AND recon.metadata->>'direct_category' NOT IN ('avant_reprise', 'valeurs_encaissement')),
+    alike AS MATERIALIZED (
+      -- Looked for by their bare words first: patterns are slow over years of movements.
+      SELECT own.id AS movement, own.amount, own.value_date, own.words, told.amount AS told_amount,
+        told.value_date AS told_on, told_as, label,
+        -- Who lent to the company gets it back, also in parts.
+        own.amount < 0 AND told.amount > 0 AND told_as = 'versement_cca' AS is_lent
+      FROM own JOIN told ON told.id <> own.id
+        AND (told.amount = -own.amount OR text LIKE '%' || replace(own.words, ' ', '%') || '%')),
+    wording AS MATERIALIZED (
+      SELECT label, payer_words(label) AS told_words FROM (SELECT DISTINCT label FROM alike) AS one)
+  SELECT DISTINCT ON (movement) movement,
+    CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told_on::text AS date,
+    sign(told_amount) <> sign(amount) AND told_words <> words AS is_undone
+  FROM alike JOIN wording USING (label)
+  WHERE told_words = words AND (sign(told_amount) = sign(amount) OR is_lent)
+    OR told_amount = -amount AND told_on <= value_date AND words LIKE '% ' || told_words
+  ORDER BY movement, told_on DESC`;
 
 /** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */
 export const taxDebtsSql = ({
@@ -135,7 +144,7 @@ export const companySql = (day: string) => sql<{
 
 /**
  * What is read for a movement, by the window as by the tools: a new fact is a line here and one in `knownFrom`. Who asks
- * about each of a list gives the list too: its paid pieces are then one statement, the same for each.
+ * about each of a list gives the list too: what looks through all years is then one statement, the same for each.
  */
 export function statementsFor(movement: Movement, list: readonly Movement[] = [movement]) {
   const day = movement.operation_date ?? todayIso();
@@ -143,7 +152,7 @@ export function statementsFor(movement: Movement, list: readonly Movement[] = [m
     open: OPEN_PIECES_SQL,
     paid: paidPiecesSql(list),
     movements: OPEN_MOVEMENTS_SQL,
-    usual: usualCategorySql(movement.id),
+    usual: usualCategoriesSql(list),
     managers: managersSql(day),
     capital: UNPAID_CAPITAL_SQL,
     payers: payerSql(movement.id),
@@ -164,13 +173,13 @@ export function knownFrom(
   facts: Facts,
   categories: readonly DirectCategory[],
 ): Known {
-  const { movements, usual, managers, taxes } = facts;
+  const { movements, managers, taxes } = facts;
   const [company] = facts.companies;
   return {
     pieces: payablePieces(movement, facts),
     movements,
     categories,
-    usual,
+    usual: facts.usual.filter((one) => one.movement === movement.id),
     managers,
     taxes,
     unpaidCapital: facts.capital[0]?.left ?? 0,
