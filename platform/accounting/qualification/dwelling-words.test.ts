@@ -36,3 +36,28 @@ test("who lets a flat beside a shop gets the VAT of what was bought for the shop
   }
   await desk.books.close();
 });
+
+test("a manager's fee gives its VAT back for taxed rents alone, also when the first of them comes later", async () => {
+  const desk = await openBookkeeping();
+  // Somebody who lets a furnished flat, with the VAT that new companies begin with.
+  const rent = (buyer_name: string, vat_rate: number) =>
+    desk.done("invoice_action", "CREATE", {
+      buyer_name,
+      issue_date: `${desk.year}-03-01`,
+      accounting_category: "revenus_immeubles",
+      lines: [{ description: "Loyer", unit_price: 800, vat_rate }],
+    });
+  const fees: string[] = [];
+  for (const description of ["Gestion de mars", "Gestion, Mme Rosa", "Gestion, Fournil Petit"]) {
+    const fee = { numero_facture: description, description, accounting_category: "honoraires" };
+    fees.push(await desk.invoice({ ...fee, rent_details: undefined }));
+  }
+  const deducted = () =>
+    Promise.all(fees.map(async (id) => (await desk.entriesOf(id))[0]?.lines.includes("4458 20")));
+  expect(await deducted()).toEqual([true, true, true]);
+  await rent("Mme Rosa", 0);
+  expect(await deducted()).toEqual([false, false, false]);
+  await rent("Fournil Petit", 20);
+  expect(await deducted()).toEqual([true, false, true]);
+  await desk.books.close();
+});

@@ -69,13 +69,14 @@ export function purchaseOf(
   { facts, data }: Piece,
   supplier: string | null,
   company: CompanyFacts | undefined,
-  { ownVehicles }: RuleBook,
+  { ownVehicles, tenants }: RuleBook,
 ): Purchase | undefined {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
   const { receiver } = facts;
   const toManager =
     company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const owner = companyOn(company, facts.date);
+  const isLandlord = owner?.letsProperty || tenants.length > 0;
   const category = text(data?.expense_category) ?? facts.category ?? null;
   return {
     expense: {
@@ -84,7 +85,7 @@ export function purchaseOf(
       addressed_to_manager: toManager,
       repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
       travel_kind: travelKind(facts),
-      for_let_dwelling: owner?.letsProperty === true && isForDwelling(facts, owner.standardVat),
+      for_let_dwelling: isLandlord && isForDwelling(facts, owner?.standardVat ?? 20, tenants),
     },
     amount: facts.total ?? noCents,
     supplier,

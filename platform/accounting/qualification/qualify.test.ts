@@ -71,7 +71,7 @@ function result(category: string, ttc: number, more: object = {}, supplier = "Ch
   const purchase = { expense, amount: toCents(ttc), supplier, category };
   return qualify(
     { ...purchase, hasVatToDeduct: true, isVan: false },
-    { rules, patterns, ownVehicles: null },
+    { rules, patterns, ownVehicles: null, tenants: [] },
   );
 }
 

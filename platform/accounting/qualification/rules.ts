@@ -5,6 +5,7 @@ import { type Day, todayIso } from "../records/days";
 import type { Figure } from "../records/law";
 import { plainName } from "../records/names";
 import type { DeductibilityRule, RatePattern, RuleCondition } from "../records/qualification";
+import { loadTenants, type Tenant, tenantTies } from "./tenants";
 
 type StoredRule = Omit<DeductibilityRule, "patterns">;
 
@@ -23,6 +24,7 @@ export interface RuleBook {
   readonly patterns: readonly Pattern[];
   /** What all vehicles of the company are, where it has some and told so of each. */
   readonly ownVehicles: VehicleType | null;
+  readonly tenants: readonly Tenant[];
 }
 
 /** Made for carrying persons, or for goods. */
@@ -47,6 +49,7 @@ export async function loadRules(tx: Reader): Promise<RulesOn> {
   );
   const stored = {
     ownVehicles: own?.type ?? null,
+    tenants: await loadTenants(tx),
     rules: await tx.all<StoredRule>(
       `SELECT key, title, description, source, enabled, priority, deduction_mode, default_rate,
          bracket_floor, bracket_ceiling, tva_deductible, requires_validation, default_memo,
@@ -164,6 +167,7 @@ function tellVehicles(changed: Changed): boolean {
 }
 
 export const ruleTies: TiesOf = (changed) => [
+  ...tenantTies(changed),
   [
     tellVehicles(changed) ? ["entretien_reparation"] : [],
     `SELECT id FROM document WHERE ${inWork} AND metadata #>> '{qualification,category}' = ANY ($)`,

@@ -51,6 +51,9 @@ export const usualTaxes = (legalCode: string | undefined, activityCode: string |
   regimeImposition: inferRegimeImposition(legalCode),
   categorieActivite:
     legalCode === codeOfLegalForm("SCI") ? ("SCI" as const) : inferCategorieActivite(activityCode),
-  // Most let dwellings, which bear no VAT.
-  regimeTva: legalCode === codeOfLegalForm("SCI") ? ("FRANCHISE" as const) : ("MENSUEL" as const),
+  // Most SCI let dwellings, which bear no VAT, as does who has registered for that alone.
+  regimeTva:
+    legalCode === codeOfLegalForm("SCI") || activityCode === "68.20A"
+      ? ("FRANCHISE" as const)
+      : ("MENSUEL" as const),
 });

@@ -8,6 +8,7 @@ import {
   invoiceTotals,
   isBuyerPlaceless,
   isBuyerUnnumbered,
+  isRentToTax,
   isTaxedAbroad,
   isUntaxedUnsaid,
   typeLines,
@@ -66,6 +67,16 @@ test("a rent that was received is billed at the rate of the tenant who is chosen
   const typed = listOf<object>(shown.lines).map((one) => ({ ...one, vat_rate: "10" }));
   const { lines } = typeLines(shown, typed);
   expect(amounts(billTenant({ ...tenant, lines }))).toEqual([927_27, 92_73, 1020_00]);
+});
+
+test("whether a rent bears VAT is in doubt until the tenant's last one tells it, and again at another rate", () => {
+  const rent = {
+    accounting_category: "revenus_immeubles",
+    lines: [{ unit_price: 850, vat_rate: 20 }],
+  };
+  expect(
+    [{}, { rent_rate: 20 }, { rent_rate: 0 }].map((last) => isRentToTax({ ...rent, ...last })),
+  ).toEqual([true, false, true]);
 });
 
 test.each([

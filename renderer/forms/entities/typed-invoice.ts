@@ -125,9 +125,14 @@ export const isBuyerUnnumbered = (values: Fields) =>
   !chargesFrenchVat(buyerOf(values)) &&
   isInUnion(buyerOf(values));
 
-/** Whether it depends on what is let if VAT is due. */
+/** Whether a rent's VAT depends on what is let: the tenant's last one tells it, as long as it is billed alike. */
 export const isRentToTax = (values: Fields) =>
-  values.charges_vat !== false && isRent(values.accounting_category);
+  values.charges_vat !== false &&
+  isRent(values.accounting_category) &&
+  !(
+    hasEntityFieldValue(values.rent_rate) &&
+    ratesOf(values).every(({ rate }) => rate === Number(values.rent_rate))
+  );
 
 /** Whether a customer abroad is billed with French VAT, as if he were here. */
 export const isTaxedAbroad = (values: Fields) =>
