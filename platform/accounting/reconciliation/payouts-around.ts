@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
-import { meansOf, type Named, namedBy } from "../records/bank-texts";
+import { meansOf, type Named, namedBy, signsOf } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import type { ToldMeans } from "../records/takings";
 
@@ -21,6 +21,8 @@ export interface Payout {
   readonly label: string;
   /** Who paid, in these words. */
   readonly payer: string | null;
+  /** Whose account it reached. */
+  readonly bank: string | null;
   readonly amount: number;
   readonly fees: readonly { readonly id: string; readonly amount: number }[];
   readonly closings: readonly Closing[];
@@ -56,7 +58,7 @@ export const mayBeKept = async (tx: Reader, bill: string) =>
 
 export const payoutsAround = (tx: Reader, bill: string) =>
   tx.all<Payout>(
-    `SELECT coalesce(recon.id, '') AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer, txn.amount,
+    `SELECT coalesce(recon.id, '') AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer, bank_name AS bank, txn.amount,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('id', id, 'amount', abs(amount))), '[]')
         FROM reconciliation_item WHERE group_id = recon.id AND role = 'FEE') AS fees,
        (SELECT coalesce(jsonb_agg(jsonb_build_object('id', closing.id, 'sold', closing.amount, 'left', left_to_pay,
@@ -73,6 +75,7 @@ export const payoutsAround = (tx: Reader, bill: string) =>
            AND other.third_party_id = bill.third_party_id) AS has_paid_bill
      FROM document bill
      JOIN bank_transaction txn ON txn.amount > 0 AND value_date BETWEEN bill.doc_date - 100 AND bill.doc_date + 40
+     LEFT JOIN bank_account account ON account.id = txn.bank_account_id
      LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      WHERE bill.id = $1 ORDER BY day, txn.id`,
     [bill],
@@ -116,7 +119,8 @@ export interface PayoutsOf {
 
 /**
  * Whose payouts a bill may be about. A payer whom no bill names may send them under another name, as the service of an
- * online shop does; who pays out under his own kept no others, nor did an issuer of vouchers anything of cards.
+ * online shop does; who pays out under his own kept no others, nor did an issuer of vouchers anything of cards, nor a
+ * bank anything but of its own terminal's, which names nobody.
  */
 export function ownersOf(payouts: readonly Payout[], billers: readonly Named["thirdParty"][]) {
   const isFrom = ({ label }: Payout, thirdParty: Named["thirdParty"]) =>
@@ -125,8 +129,13 @@ export function ownersOf(payouts: readonly Payout[], billers: readonly Named["th
     const named = payouts.filter((one) => isFrom(one, biller));
     if (named.length > 0) return { payouts: named, isNamed: true };
     const means = meansOf(biller ?? "");
+    const isOfBank = ({ bank, label }: Payout) =>
+      signsOf(label).length > 0 && namedBy(bank ?? "", { thirdParty: biller }) !== undefined;
     const free = payouts.filter(
-      (one) => meansOf(one.label) === means && !billers.some((name) => isFrom(one, name)),
+      (one) =>
+        meansOf(one.label) === means &&
+        !isOfBank(one) &&
+        !billers.some((name) => isFrom(one, name)),
     );
     return { payouts: free, isNamed: false };
   };

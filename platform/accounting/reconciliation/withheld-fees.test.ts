@@ -69,6 +69,7 @@ async function openTill() {
       });
       const movement = { type: "MOUVEMENT", sens: "CREDIT", montant: amount - fee };
       const statement = await desk.bring("RELEVE_BANCAIRE", {
+        banque: "Banque du Port",
         iban: "FR7630006000011234567890189",
         operations: [{ ...movement, date_operation: date, libelle }],
       });
@@ -195,4 +196,12 @@ test("who has two card services is asked about each bill with the fees of its ow
   await takings("11-23", 680, 10.2, "VIR SEPA CARTEO PAIEMENTS VERST 2311");
   await takings("11-30", 1100, 16.5, "VIR SEPA CARTEO PAIEMENTS VERST 3011");
   expect(await asked(carteo)).toMatch(/50,70.€ de frais, retenus sur 4 encaissements/);
+});
+
+test("a bank's bill for the account isn't what a card service kept", async () => {
+  const { takings, bill, codes } = await openTill();
+  const account = await bill("11-30", 25, "Banque du Port");
+  await takings("11-09", 700, 11, "VIR SUMUP 0911");
+  await takings("11-30", 800, 14, "VIR SUMUP 3011");
+  expect(await codes(account)).not.toContain("fees_withheld");
 });
