@@ -1,7 +1,7 @@
-import { meansOf, namedBy } from "../records/bank-texts";
+import { namedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isUsualFee, usualFee } from "../records/takings";
+import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { distance, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -24,7 +24,7 @@ export function proposeOrders(
   const { label, amount } = movement;
   // Who kept fees of invoices before pays out no less than who pays out a till.
   const isKnown = isTakings || payer.kept !== null;
-  if (amount <= 0 || meansOf(label) !== "card" || (!isKnown && payer.told)) return [];
+  if (amount <= 0 || meansBy(label, payer) !== "card" || (!isKnown && payer.told)) return [];
   /** By a transfer of his own, or through a wallet whose statement waits too. */
   const isPaidOtherwise = ({ open, party, number }: PayablePiece) =>
     movements.some(

@@ -11,18 +11,15 @@ import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
-import { paysOutTakings } from "../records/takings";
+import { type Payer, paysOutTakings } from "../records/takings";
 import { forPayer, isSamePayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
 /** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
-const withIssuer = <One extends { readonly label: string }>(
-  money: One,
-  issuers: readonly string[],
-): One =>
-  !isRemittance(money.label) && issuers.some((thirdParty) => namedBy(money.label, { thirdParty }))
-    ? { ...money, label: `${money.label} TITRES RESTAURANT` }
-    : money;
+const byIssuer = (label: string, issuers: readonly string[]): Pick<Payer, "means"> =>
+  !isRemittance(label) && issuers.some((thirdParty) => namedBy(label, { thirdParty }))
+    ? { means: "vouchers" }
+    : {};
 
 /**
  * A bill rarely says what its fees are for. Where a bank's terminal pays out the cards and the till takes vouchers too,
@@ -45,11 +42,12 @@ function issuersAmong({ issuers, payer, pieces, movements }: Known): readonly st
 function asSeenBy(
   { label, amount }: Movement,
   piece: PayablePiece,
+  payer: Payer,
   issuers: readonly string[],
 ): PayablePiece {
   const { means, orders } = piece;
   if (!means || amount < 0) return piece;
-  const payouts = means.payouts.map((one) => withIssuer(one, issuers));
+  const payouts = means.payouts.map((one) => ({ ...one, ...byIssuer(one.label, issuers) }));
   // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
   const [ofPlatform, others] = [true, false].map((isOwn) =>
     payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
@@ -60,19 +58,20 @@ function asSeenBy(
     return { ...piece, says: orders.says, means: null, open: toEuros(ordered) };
   }
   const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
-  const seen = forPayer(label, { open, means: { ...means, payouts: others ?? [] } });
+  const toldMeans = { ...means, payouts: others ?? [] };
+  const seen = forPayer(label, { open, means: toldMeans }, payer.means);
   return { ...piece, ...seen, open: toEuros(seen.open) };
 }
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
-export function likelyPieces(known: Known, told: Movement) {
-  const { pieces: all, company, payer } = known;
+export function likelyPieces(known: Known, movement: Movement) {
+  const { pieces: all, company } = known;
   const issuers = issuersAmong(known);
-  const movement = told.amount > 0 ? withIssuer(told, issuers) : told;
-  const pieces = all.map((piece) => asSeenBy(movement, piece, issuers));
+  const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
+  const pieces = all.map((piece) => asSeenBy(movement, piece, payer, issuers));
   const moved = Math.abs(movement.amount);
   const nameOf = ({ party, number }: PayablePiece) => ({ thirdParty: party, number });
-  const toldOf = namedAmong(told.label, pieces.map(nameOf), company);
+  const toldOf = namedAmong(movement.label, pieces.map(nameOf), company);
   const byText = groupBy(pieces, (piece) => toldOf(nameOf(piece)));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(byText.get("number"));
@@ -137,9 +136,10 @@ export function likelyPieces(known: Known, told: Movement) {
     /** What he paid out besides on that day, and nothing explains yet. */
     beside: known.movements
       .filter(
-        ({ id, date, amount }) => id !== told.id && date === told.operation_date && amount > 0,
+        ({ id, date, amount }) =>
+          id !== movement.id && date === movement.operation_date && amount > 0,
       )
-      .filter(({ label }) => isSamePayer(told.label, label))
+      .filter(({ label }) => isSamePayer(movement.label, label))
       .map(({ amount }) => toCents(amount)),
     instalments: payable.filter(isInstalment),
     named,

@@ -1,8 +1,8 @@
-import { isNamedBy, isRemittance, meansOf } from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedBy, signsOf } from "../records/bank-texts";
 import { endOfMonth } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isUsualFee, usualFee } from "../records/takings";
+import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
 import { distance, type PayablePiece, pieceName } from "./known";
@@ -148,7 +148,7 @@ function billedVouchers({
   named,
   payer,
 }: Pick<LikelyPieces, "movement" | "open" | "named" | "payer">) {
-  if (meansOf(label) !== "vouchers" || payer.debits) return undefined;
+  if (meansBy(label, payer) !== "vouchers" || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
   const bills = open.filter(
@@ -181,6 +181,11 @@ export function proposePayouts(
     (piece) => !named.has(piece) && !piece.is_foreign && (isBefore(piece) || isLater(piece)),
   );
   const against = open.filter(({ sign }) => sign < 0);
+  /** Where the bank names nobody, fees are billed by whoever sends no money under his own name. */
+  const isUnnamed = ({ category, party: thirdParty }: PayablePiece) =>
+    category === "services_bancaires" &&
+    signsOf(movement.label).length === 0 &&
+    !likely.payer.others.some((label) => namedBy(label, { thirdParty }));
   const found = sales.flatMap((sale): readonly Proposal[] => {
     // A platform tells by name whom it paid back.
     const refunds = against.filter(
@@ -197,9 +202,7 @@ export function proposePayouts(
       const fee = cents / 100;
       const bills = against.filter((one) => !taken.includes(one));
       // Billed, it counts there already, and the bill is paid by it.
-      const bill = bills.find(
-        (one) => one.open === fee && (named.has(one) || one.category === "services_bancaires"),
-      );
+      const bill = bills.find((one) => one.open === fee && (named.has(one) || isUnnamed(one)));
       // A month's bill is for several payouts.
       const monthly = back > 0 ? bills.find((one) => named.has(one) && one.open > fee) : undefined;
       // A platform that brings the customers keeps more, and bills it.

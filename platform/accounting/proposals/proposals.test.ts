@@ -540,19 +540,31 @@ test.each<[string, string, number, string | null, readonly string[], readonly st
   if (found.length === 0) expect(choicesOf(closingsOffered(known, payout))).toEqual(there);
 });
 
-test("what a month's last payout leaves of its closing is the bill of fees, whatever name that bears", () => {
-  const sales = { open: 375, paid: 585, sign: 1, party: "Clients de passage", date: "2026-11-30" };
-  const bill = { open: 24, party: "Paylune", category: "services_bancaires", date: "2026-11-30" };
-  const pieces = [piece("web", sales), piece("bill", bill)];
-  const label = "VIR SEPA LUNE FINANCIAL SVCS REF 78904";
-  const payout = { ...movement, operation_date: "2026-11-26", amount: 351, label };
-  const payer: Payer = { ...unknownPayer, told: "takings" };
-  const found = suggestionsFor({ pieces, payer }, payout);
-  expect(
-    found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`)),
-  ).toEqual([["web 375,00", "bill 24,00"]]);
-  expect(found[0]?.isSure).toBe(true);
-});
+test.each([
+  ["VERSEMENT CARTES 7890", [], ["web 375,00", "bill 24,00"]],
+  ["VERSEMENT CARTES 7890", ["paylune"], ["web 351,00"]],
+  // Its own bill asks whether this was kept for it, the first time.
+  ["VIR SEPA LUNE FINANCIAL SVCS REF 78904", [], ["web 351,00"]],
+])(
+  "what %s leaves of its closing is no bill of who else sends money: %s",
+  (label, others, lines) => {
+    const sales = {
+      open: 375,
+      paid: 585,
+      sign: 1,
+      party: "Clients de passage",
+      date: "2026-11-30",
+    };
+    const bill = { open: 24, party: "Paylune", category: "services_bancaires", date: "2026-11-30" };
+    const pieces = [piece("web", sales), piece("bill", bill)];
+    const payout = { ...movement, operation_date: "2026-11-26", amount: 351, label };
+    const payer: Payer = { ...unknownPayer, told: "takings", others };
+    const found = suggestionsFor({ pieces, payer }, payout);
+    expect(
+      found.map((one) => one.lines.map(({ choice, amount }) => `${choice} ${amount}`)),
+    ).toEqual([lines]);
+  },
+);
 
 test("what is left of a closing is proposed once for its last payout, and filled in", () => {
   const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });

@@ -16,6 +16,8 @@ export interface Payer {
   readonly billed: readonly { readonly name: string; readonly share: number }[];
   /** His fees leave the account by themselves: he pays out all that was sold. */
   readonly debits: boolean;
+  /** How those paid whose money he sends, where his bills tell it and the bank doesn't. */
+  readonly means?: Means;
 }
 
 export const unknownPayer: Payer = {
@@ -28,10 +30,14 @@ export const unknownPayer: Payer = {
   debits: false,
 };
 
+export const meansBy = (label: string, { means }: Pick<Payer, "means">): Means =>
+  means ?? meansOf(label);
+
 /** The same as below, known from the books or from the bank: which closing counts these sales needs no question. */
-export function isKnownToPayOut(label: string, { told, billers }: Payer): boolean {
+export function isKnownToPayOut(label: string, { told, billers, means }: Payer): boolean {
   if (told) return told === "takings";
   return (
+    means !== undefined ||
     isRemittance(label) ||
     billers.some((thirdParty) => namedBy(label, { thirdParty }) !== undefined)
   );
@@ -49,7 +55,10 @@ export const paysOutTakings = (label: string, payer: Payer): boolean =>
 export type ToldMeans = Readonly<Record<Exclude<Means, "insurer">, number | null>> & {
   /** No closing prints it: it is what the others leave. */
   readonly insurer?: null;
-  readonly payouts: readonly { readonly label: string; readonly amount: number }[];
+  readonly payouts: readonly (Pick<Payer, "means"> & {
+    readonly label: string;
+    readonly amount: number;
+  })[];
 };
 
 /** What is kept of a sale, at most, by whoever isn't known better. */
@@ -63,12 +72,13 @@ const highestFee: Readonly<Record<Means, number>> = {
 const mostAround = (share: number) => share * 1.25 + 0.005;
 
 /** The same of this one: its share differs from week to week, with the cards that customers pay by. */
-export function usualFee(label: string, { kept, billed }: Payer): number {
+export function usualFee(label: string, payer: Payer): number {
+  const { kept, billed } = payer;
   const own = billed.filter(({ name }) => namedBy(label, { thirdParty: name }));
   // Where a month's statement is missing, its bill seems to take most of the few payouts that are there.
   const shares = own.map(({ share }) => share).toSorted((a, b) => a - b);
   const billedShare = shares[Math.floor((shares.length - 1) / 2)];
-  const usual = highestFee[meansOf(label)];
+  const usual = highestFee[meansBy(label, payer)];
   // A platform's first bill is for few of its payouts.
   const commission = kept !== null && kept > usual ? kept : 0;
   if (billedShare !== undefined) return mostAround(Math.max(billedShare, commission));

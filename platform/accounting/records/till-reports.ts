@@ -1,7 +1,7 @@
 import { isNamedBy, isOfTerminal, type Means, meansOf, signsOf } from "./bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
 import { add, type Cents, subtract, toCents, total } from "./money";
-import { isUsualFee, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
+import { isUsualFee, meansBy, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
 export interface TillReport {
@@ -32,20 +32,23 @@ interface Asked {
 }
 
 /** A closing as whoever sends such money sees it: its cards, its vouchers or its cheques are open. */
-export function forPayer<One extends Asked>(label: string, closing: One): One {
+export function forPayer<One extends Asked>(
+  label: string,
+  closing: One,
+  means: Means = meansOf(label),
+): One {
   const { open, means: told } = closing;
   if (!told) return closing;
-  const means = meansOf(label);
-  const payouts = told.payouts.filter((one) => meansOf(one.label) === means);
-  const cameBy = (one: Means) =>
-    sumPaid(told.payouts.filter(({ label }) => meansOf(label) === one));
+  const paidBy = (by: Means) => told.payouts.filter((one) => meansBy(one.label, one) === by);
+  const payouts = paidBy(means);
+  const cameBy = (one: Means) => sumPaid(paidBy(one));
   const left = (one: Means) => Math.max(0, subtract(toCents(told[one] ?? 0), cameBy(one))) as Cents;
   const others = allMeans.filter((one) => one !== means);
   // What isn't printed is what the others leave.
   const own =
     (told[means] ?? null) === null
       ? subtract(open, add(...others.map(left)))
-      : (besideWallet(label, open, told, payouts) ?? left(means));
+      : (besideWallet({ label, means, open }, told, payouts) ?? left(means));
   const isOpen = { card: null, vouchers: null, cheque: null, payouts };
   return { ...closing, open: Math.max(0, Math.min(open, own)) as Cents, means: isOpen };
 }
@@ -59,8 +62,7 @@ const sumPaid = (payouts: ToldMeans["payouts"]) => total(payouts.map(({ amount }
  * that sent more than that has the cards.
  */
 function besideWallet(
-  label: string,
-  open: Cents,
+  { label, means, open }: { readonly label: string; readonly means: Means; readonly open: Cents },
   told: ToldMeans,
   payouts: ToldMeans["payouts"],
 ): Cents | undefined {
@@ -70,7 +72,7 @@ function besideWallet(
   const own = payouts.filter((one) => isUnnamed || isNamedBy(label, one.label));
   const byOthers = subtract(sumPaid(payouts), sumPaid(own));
   if (otherwise <= 0 || byOthers <= 0) return undefined;
-  const sold = byOthers <= otherwise ? toCents(told[meansOf(label)] ?? 0) : otherwise;
+  const sold = byOthers <= otherwise ? toCents(told[means] ?? 0) : otherwise;
   return subtract(sold, sumPaid(own));
 }
 
@@ -181,7 +183,7 @@ function accountOf<One extends TillReport>(
   const before = told.filter(({ days }) => days >= (isDaily && !isTerminal ? 1 : 0));
   const within = (border: number) =>
     before.filter(({ days }) => days <= border).map(({ closing }) => closing);
-  const recent = within(isTerminal ? oldestOfTerminal : oldest[meansOf(label)]);
+  const recent = within(isTerminal ? oldestOfTerminal : oldest[meansBy(label, payer)]);
   const due = sumOf(recent) >= 0.9 * amount ? recent : within(oldestOfAll);
   const isRest = ({ open, means }: One) => {
     const payouts = means?.payouts ?? [];
@@ -276,7 +278,7 @@ export function waysToCount<One extends TillReport>(
   const all = seriesFor(
     label,
     payer,
-    closings.map((closing) => forPayer(label, closing)),
+    closings.map((closing) => forPayer(label, closing, payer.means)),
   ).map(({ closings: own, ...whose }) => {
     const shares = tillReportsFor(payout, own);
     const isPart = add(...shares.map(({ amount }) => amount)) < payout.amount;
