@@ -60,6 +60,7 @@ const lost = movement(-600, (desk, txn_id) =>
 const rent = { accounting_category: "loyer", rent_details: { local_type: "commercial" } };
 const inDollars = { devise: "USD", booking_rate: 0.72, montants: untaxed(600) };
 const ofOwner = { settlement_channel: "manager_personal_455" };
+const onAccount = { settlement_channel: "billed_later" };
 const fuel = { ...ofOwner, accounting_category: "carburant_vehicule" };
 
 const kilometres = made(async (desk) => {
@@ -174,6 +175,15 @@ const rows: readonly Row[] = [
     ),
     // Its VAT is rounded once, and theirs each time.
     bill({ date_facture: "03-31", montants: taxed(500.01) }),
+    purchase,
+  ],
+  [
+    "a month's delivery notes, one of which was lost, and its bill",
+    together(
+      receipt({ ...onAccount, date_frais: "03-05", montants: taxed(300) }),
+      receipt({ ...onAccount, montants: taxed(150) }),
+    ),
+    bill({ date_facture: "03-31" }),
     purchase,
   ],
   [

@@ -19,6 +19,9 @@ import {
 
 const address = group({ line1: text, line2: text, postal_code: text, city: text, region: text });
 
+const toldChannels =
+  "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one; also for a till closing with cash beside cards or cheques, whose `paid_in_cash` tells the cash. bank: all by card, cheque or transfer. unknown: the paper doesn't tell.";
+
 const definitions = {
   Address: address,
   Party: group({
@@ -52,8 +55,7 @@ const definitions = {
   },
   SettlementChannel: {
     ...oneOf(["bank", "company_cash_530", "manager_personal_455", "unknown"]),
-    description:
-      "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one; also for a till closing with cash beside cards or cheques, whose `paid_in_cash` tells the cash. bank: all by card, cheque or transfer. unknown: the paper doesn't tell.",
+    description: toldChannels,
   },
 } as const satisfies Readonly<Record<string, FieldSchema>>;
 
@@ -241,7 +243,10 @@ export const documentSchemas = {
       description: "A receipt that names the invoice which it pays bears that invoice's number.",
     },
     description: text,
-    settlement_channel: reference("SettlementChannel"),
+    settlement_channel: {
+      ...oneOf(["bank", "company_cash_530", "manager_personal_455", "billed_later", "unknown"]),
+      description: `${toldChannels} billed_later: a delivery note or a ticket on account, unless it says that it was paid.`,
+    },
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),
     ...printedCurrency,

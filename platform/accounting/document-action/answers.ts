@@ -220,6 +220,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
       "company_cash_530",
       "manager_personal_455",
       "bank",
+      "billed_later",
     ]);
     await correct(tx, id, (data) => ({ ...data, settlement_channel }));
     const [piece] = await loadPieces(tx, [id]);
@@ -231,6 +232,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     });
   },
   vat_penalty: tellPenalties,
+  delivery_unbilled: "elsewhere",
   extraction_failed: "elsewhere",
   balance_mismatch: "elsewhere",
   desequilibre_comptable: "elsewhere",

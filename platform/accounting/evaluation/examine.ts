@@ -46,6 +46,7 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
+import { deliveryQuestions, isStillBilled, leaveToBill } from "./deliveries";
 import { billedPayoutQuestion, sameSalesQuestion } from "./double-questions";
 import { doubleQuestions, doubts, feeQuestions } from "./doubts";
 import { formerBalance } from "./former-balance";
@@ -146,9 +147,11 @@ export async function examine(
   if (await nameCreditedDeposit(tx, found)) return again();
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
+  if (await leaveToBill(tx, found)) return again();
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
+    () => deliveryQuestions(tx, found),
     () => creditedDepositQuestions(tx, found),
     () => bookingQuestions(tx, found, chargesVat, context),
     () => paymentQuestions(tx, found, context.founding),
@@ -250,6 +253,7 @@ async function isWantedAgain(
   if (asideFor === "bank_statement_duplicate") {
     return !(await isStillTwin(tx, answers[asideFor]?.about ?? []));
   }
+  if (asideFor === "delivery_unbilled") return !(await isStillBilled(tx, piece));
   if (asideFor === "payout_billed") {
     return !(await isStillCounted(tx, answers[asideFor]?.about ?? []));
   }

@@ -33,6 +33,7 @@ import { sameSalesTies } from "../reconciliation/same-sales";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { awaitedTies } from "./awaited-bills";
+import { deliveryTies } from "./deliveries";
 import { formerBalanceTies } from "./former-balance";
 import { fuelTies } from "./fuel-in-mileage";
 import { payAdvanceTies } from "./pay-advances";
@@ -76,6 +77,7 @@ const allTies: readonly TiesOf[] = [
   keptFeeTies,
   fuelTies,
   awaitedTies,
+  deliveryTies,
   doubledTies,
   formerBalanceTies,
   candidateTies,

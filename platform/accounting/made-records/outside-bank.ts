@@ -24,7 +24,7 @@ interface Settled {
 function saidOutside(facts: Facts, told: readonly Settled[], founding: Day | undefined) {
   if (facts.kind !== "invoice") return undefined;
   const said = isFromBefore(facts, founding) ? "manager_personal_455" : facts.settlementChannel;
-  if (said === "bank" || said === "unknown") return undefined;
+  if (said === "bank" || said === "billed_later" || said === "unknown") return undefined;
   const due = abs(amountDue(facts));
   const isTaking = facts.side === "sale" && said === "company_cash_530";
   if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };

@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
+import { isUnbilled } from "../core/unbilled";
 import { unreadyStages } from "../records/stages";
 import type { MissingWork } from "./missing-work";
 import { unbookedAssets } from "./unbooked-assets";
@@ -26,6 +27,8 @@ export const missingWork = `
     WHERE nature = 'RELEVE_BANCAIRE' AND txn.document_id = document.id) span ON true
   WHERE stage IN ${unreadyStages}
     AND nature NOT IN ('ENGAGEMENT', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE')
+    -- Deliveries count with their bill.
+    AND NOT ${isUnbilled("document")}
   UNION ALL
   SELECT 'piece', id, id, doc_date, ${bookedDay("doc_date")}, true
   FROM document

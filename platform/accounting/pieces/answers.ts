@@ -70,6 +70,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   fees_withheld: priced,
   list_booked: priced,
   bill_expected: ofInvoice(priced),
+  delivery_unbilled: nothing,
   payment_counted: priced,
   payout_billed: priced,
   fuel_in_mileage: nothing,

@@ -117,7 +117,8 @@ export interface AmountLine {
   readonly ordered?: string | undefined;
 }
 
-type SettlementChannel = "bank" | "company_cash_530" | "manager_personal_455" | "unknown";
+type SettlementChannel =
+  "bank" | "company_cash_530" | "manager_personal_455" | "billed_later" | "unknown";
 
 export interface Party {
   readonly name: string;

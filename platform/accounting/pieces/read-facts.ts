@@ -84,7 +84,7 @@ const printedAmounts = z.object({
 });
 
 const channel = z
-  .enum(["bank", "company_cash_530", "manager_personal_455", "unknown"])
+  .enum(["bank", "company_cash_530", "manager_personal_455", "billed_later", "unknown"])
   .catch("unknown");
 
 const invoice = z.object({

@@ -125,6 +125,7 @@ export function settlementQuestions(
           { value: "bank", label: "Par la banque" },
           { value: "manager_personal_455", label: "Par le dirigeant" },
           { value: "company_cash_530", label: "En espèces" },
+          { value: "billed_later", label: "Pas encore\u00a0: une facture suivra" },
         ),
       ),
     ];

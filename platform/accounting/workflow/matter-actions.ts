@@ -48,6 +48,16 @@ const actions = {
     several: "paiements n’ont pas de justificatif",
     impact: "Sans justificatif, une dépense n’est pas déductible et sa TVA n’est pas récupérée.",
   },
+  "deliveries.unbilled": {
+    family: "document.collect",
+    stage: "documents",
+    title: "Suivre les livraisons à facturer",
+    one: "livraison attend la facture du fournisseur",
+    several: "livraisons attendent la facture du fournisseur",
+    impact:
+      "Elles comptent avec cette facture, qui permet aussi de récupérer la TVA\u00a0: si elle tarde, demandez-la. Si vous avez payé sans autre facture, indiquez-le sur la pièce.",
+    watched: true,
+  },
   "payments.match": {
     family: "reconciliation.resolve",
     stage: "reconciliation",
@@ -198,6 +208,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
     return question === null ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
+  if (code === "delivery_unbilled") return "deliveries.unbilled";
   switch (questionOf(code)?.section) {
     case "qualification":
     case "immobilisation":

@@ -112,6 +112,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   bank: "Banque de la société",
   company_cash_530: "Caisse société (530)",
   manager_personal_455: "Payé par le dirigeant / associé (455)",
+  billed_later: "À payer sur facture",
   unknown: "Non indiqué",
   ...accountingCategories,
   // Further rates and fiscal facts

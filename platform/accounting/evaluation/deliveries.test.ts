@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { openMovements } from "../testing/tellings";
+
+let desk: Bookkeeping;
+let restart: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restart = await desk.books.keep();
+});
+beforeEach(() => restart());
+afterAll(() => desk.books.close());
+
+const butcher = "Boucherie Maillard";
+const category = { accounting_category: "achat_matieres_premieres" };
+const note = (day: string, net: number, settlement_channel = "billed_later") =>
+  desk.bring("FRAIS", {
+    ...category,
+    date_frais: `${desk.year}-${day}`,
+    emetteur: butcher,
+    settlement_channel,
+    montants: taxed(net),
+  });
+const bill = (day: string, net: number) =>
+  desk.bring("FACTURE_FOURNISSEUR", {
+    ...category,
+    numero_facture: `M-${day}`,
+    date_facture: `${desk.year}-${day}`,
+    montants: taxed(net),
+    sender: { nom: butcher },
+    receiver: { nom: "Atelier Lumen" },
+  });
+const codesOf = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
+const linesOf = async (id: string) => (await desk.entriesOf(id)).flatMap(({ lines }) => lines);
+
+test("a delivery waits for its bill, and nothing waits for it", async () => {
+  const id = await note("03-05", 100);
+  expect([await codesOf(id), await linesOf(id)]).toEqual([["delivery_unbilled"], []]);
+  const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+  const { watch, ...others } = (presentation as WorkflowPresentation).action_plan;
+  const naming = (steps: unknown) => JSON.stringify(steps).includes(id);
+  expect([naming(watch), naming(others)]).toEqual([true, false]);
+});
+
+test("one that the bank paid by itself counts, and so does one that waits for no bill", async () => {
+  const paid = await note("03-05", 100);
+  const { statement } = await desk.movement("03", -120);
+  const [txn_id] = await openMovements(desk, statement);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: paid, lignes });
+  const alone = await note("03-06", 50);
+  await desk.done("document_action", "SKIP_BLOCKING", {
+    document_id: alone,
+    code: "delivery_unbilled",
+  });
+  expect([await linesOf(paid), await linesOf(alone)]).toEqual([
+    expect.arrayContaining(["601 100"]),
+    expect.arrayContaining(["601 50"]),
+  ]);
+});
+
+test("who says once that a bill will follow isn't asked about this supplier again", async () => {
+  const ids = [await note("03-05", 100, "unknown"), await note("03-12", 80, "unknown")];
+  const [first = ""] = ids;
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: first,
+    code: "payment_method_undetermined",
+    resolution: { action: "billed_later" },
+  });
+  ids.push(await note("03-19", 90, "unknown"));
+  expect(await Promise.all(ids.map(codesOf))).toEqual(ids.map(() => ["delivery_unbilled"]));
+  await bill("03-31", 250);
+  ids.push(await note("03-26", 10, "unknown"));
+  expect(await Promise.all(ids.map(desk.stageOf))).toEqual(ids.map(() => "rejected"));
+});

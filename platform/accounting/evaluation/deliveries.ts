@@ -1,0 +1,84 @@
+import type { Reader, Transaction } from "../core/database";
+import type { TiesOf } from "../core/ties";
+import { isUnbilled } from "../core/unbilled";
+import { type Raised, raise } from "../pieces/blocking";
+import type { Piece } from "../pieces/facts";
+
+const code = "delivery_unbilled";
+
+/**
+ * In SQL: bills of a month list its deliveries, at whatever price. Taken for the wrong one, a delivery changes no
+ * figure. Who paid at once has a receipt of just that price.
+ */
+const isBilled = `note.third_party_id = bill.third_party_id AND note.id <> bill.id AND counts(bill)
+  AND (bill.nature = 'FACTURE_FOURNISSEUR' AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 45
+    OR bill.nature = 'FRAIS' AND bill.amount = note.amount AND NOT ${isUnbilled("bill")}
+      AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 15)`;
+
+const isPaid = "EXISTS (SELECT FROM reconciliation_item WHERE doc_id = note.id)";
+
+/** What was delivered on account. Where a paper tells nothing of its payment, those of its supplier before it do. */
+async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piece) {
+  if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
+  if (skipped.some((one) => one.code === code)) return false;
+  if (facts.settlementChannel !== "unknown") return facts.settlementChannel === "billed_later";
+  const known = await tx.first(
+    `SELECT FROM document other LEFT JOIN source_file file ON file.id = other.source_file_id
+     WHERE other.third_party_id = $1 AND other.nature = 'FRAIS' AND other.id <> $2
+       AND (extract_json->>'settlement_channel' = 'billed_later' OR EXISTS (
+         SELECT FROM document list WHERE list.third_party_id = $1 AND list.stage = 'rejected'
+           AND list.metadata #> '{answers,bills_listed,about}' ? other.id))
+     LIMIT 1`,
+    [thirdPartyId, id],
+  );
+  return known !== undefined;
+}
+
+/** Puts deliveries aside for the bill that lists them, whichever came last. Tells whether this piece is one. */
+export async function leaveToBill(tx: Transaction, piece: Piece): Promise<boolean> {
+  const isNote = await isDelivery(tx, piece);
+  const isPurchase = piece.nature === "FACTURE_FOURNISSEUR" || piece.nature === "FRAIS";
+  if (!isPurchase || !piece.thirdPartyId) return false;
+  const aside = await tx.run(
+    `UPDATE document SET stage = 'rejected', metadata = metadata || jsonb_build_object(
+       'rejection_reason', concat_ws(' ', 'Compris dans la facture', number),
+       'answers', coalesce(metadata->'answers', '{}') || jsonb_build_object('${code}',
+         jsonb_build_object('answer', 'reject', 'about', jsonb_build_array(billed.bill))))
+     FROM (
+       SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number
+       FROM document note JOIN document bill ON ${isBilled}
+       WHERE CASE WHEN $2 THEN note.id = $1 ELSE bill.id = $1 AND ${isUnbilled("note")} END AND NOT ${isPaid}
+       ORDER BY note.id, bill.doc_date, bill.id) AS billed
+     WHERE document.id = billed.note`,
+    [piece.id, isNote],
+  );
+  return isNote && aside > 0;
+}
+
+/** Of a delivery that was put aside for its bill. */
+export async function isStillBilled(tx: Reader, piece: Piece): Promise<boolean> {
+  const sql = `SELECT FROM document note JOIN document bill ON ${isBilled} WHERE note.id = $1 LIMIT 1`;
+  return (await isDelivery(tx, piece)) && (await tx.first(sql, [piece.id])) !== undefined;
+}
+
+/** Only an invoice gives its VAT back, and it may bill less, or more than the papers that were kept. */
+export async function deliveryQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  if (!(await isDelivery(tx, piece))) return [];
+  if (await tx.first(`SELECT FROM document note WHERE id = $1 AND ${isPaid}`, [piece.id]))
+    return [];
+  return [
+    raise(code, "Cette livraison comptera avec la facture du fournisseur.", {
+      skip_consequence: "La livraison comptera dès maintenant, sans attendre de facture.",
+    }),
+  ];
+}
+
+/** Who says of one that its bill will follow says so of all from this supplier. */
+export const deliveryTies: TiesOf = (changed) => [
+  [
+    changed.telling("source_file", "extract_json").ids,
+    `SELECT document.id FROM document JOIN document other USING (third_party_id)
+     WHERE other.source_file_id = ANY ($) AND other.nature = 'FRAIS'
+       AND document.blocking_reasons @> '[{"code": "payment_method_undetermined"}]'`,
+  ],
+];
