@@ -442,15 +442,22 @@ test("what is older than the opening balances counts in them alone", async () =>
   const refused = await desk.call("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", wait);
   expect(refused.message).toContain("compris dans les soldes de départ");
   expect(await desk.stageOf(statement)).toBe("extracted");
-  // Unless nobody had counted it.
-  const answer = { document_id: piece, code: "period_mismatch" };
-  const resolution = { action: "current_exercise" };
-  await desk.done("document_action", "RESOLVE_BLOCKING", { ...answer, resolution });
-  const [entry] = await desk.books.rows<{ day: string }>(
-    "SELECT entry_date AS day FROM journal_entry_header WHERE source_doc_id = $1",
-    [piece],
-  );
-  expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
+  // Unless nobody had counted it, as a tax whose notice comes weeks before its payment.
+  const notice = await desk.bring("AVIS_FISCAL", {
+    type_impot: "Taxe foncière",
+    date_emission: `${lastYear}-06-25`,
+    montant_a_payer: 2148,
+  });
+  for (const document_id of [piece, notice]) {
+    const answer = { document_id, code: "period_mismatch" };
+    const resolution = { action: "current_exercise" };
+    await desk.done("document_action", "RESOLVE_BLOCKING", { ...answer, resolution });
+    const [entry] = await desk.books.rows<{ day: string }>(
+      "SELECT entry_date AS day FROM journal_entry_header WHERE source_doc_id = $1",
+      [document_id],
+    );
+    expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
+  }
 });
 
 test("balances whose day is put right leave no doubt about what came after them", async () => {

@@ -10,7 +10,8 @@ const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_j
 
 /**
  * Whoever sells with VAT and without deducts a part of it, which he tells once a year. Invoices without any VAT
- * count, not a tourist tax on one that bears some, nor what is still asked about since a franchise.
+ * count, and a flat's rent beside a shop's on one paper of their manager, but no tourist tax on an invoice that bears
+ * some, nor what is still asked about since a franchise.
  */
 export async function asksVatShare(tx: Reader, periodId: string, code: string): Promise<boolean> {
   const asked = await tx.first(
@@ -30,8 +31,9 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
          SELECT FROM sold WHERE account_code ~ '^4457[^8]' AND operation IS NULL)
        AND EXISTS (
          SELECT FROM sold WHERE account_code ~ '^(70|75[12])' AND operation = 'autres_non_imposables'
-           AND NOT is_owed_by_customer AND NOT EXISTS (SELECT FROM journal_entry_line taxed
-             WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%'))
+           AND NOT is_owed_by_customer AND (account_code LIKE '752%' OR NOT EXISTS (
+             SELECT FROM journal_entry_line taxed
+             WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%')))
        AND NOT EXISTS (
          SELECT FROM asked, fiscal_input JOIN period told ON told.id = period_id
          WHERE form_code = $2 AND cell_ref = $3 AND amount IS NOT NULL AND end_date BETWEEN first AND last)`,

@@ -237,14 +237,15 @@ const outsideBooks = {
 };
 
 /**
- * A purchase may come to light after its year was closed, with the right date on it. What a buyer owes himself, or
- * gets back, belongs to the return of then.
+ * A purchase may come to light after its year was closed, with the right date on it, and a tax weeks after its notice.
+ * What a buyer owes himself, or gets back, belongs to the return of then.
  */
 export const maySlipLater = (facts: Facts): boolean =>
-  facts.kind === "invoice" &&
-  facts.side === "purchase" &&
-  facts.variant !== "credit_note" &&
-  !isSelfAssessed(facts);
+  facts.kind === "tax_notice" ||
+  (facts.kind === "invoice" &&
+    facts.side === "purchase" &&
+    facts.variant !== "credit_note" &&
+    !isSelfAssessed(facts));
 
 /** A sale slips into the next year only where its own had counted it before it was billed. */
 export const mayCountLater = (facts: Facts): boolean =>
@@ -267,7 +268,7 @@ function countLater({ facts }: Piece, { company, today, awaited }: Surroundings)
     ? `${vat}\u00a0; demandez à un comptable si la charge l’est encore.`
     : "Demandez à un comptable si la charge est encore déductible.";
   return {
-    advice: awaited ? hasVat && `${vat}.` : unsure,
+    advice: awaited ? hasVat && `${vat}.` : facts.kind === "invoice" && unsure,
     ...choices({
       value: "current_exercise",
       label: `La compter dans l’exercice ${awaited ? "suivant" : "en cours"}`,

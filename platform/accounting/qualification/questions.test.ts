@@ -272,13 +272,13 @@ test("a till's VAT in one sum is asked for rate by rate", async () => {
 });
 
 test("what a till took without VAT is asked about: tips are the staff's, and sales are told once", async () => {
-  const report = (day: string, nom: string) =>
+  const report = (day: string, nom: string, accounting_category = "vente_produits_finis") =>
     desk.bring("FACTURE_CLIENT", {
       numero_facture: `Z-${day}`,
       date_facture: `${desk.year}-05-${day}`,
       sender: us,
       receiver: { nom },
-      accounting_category: "vente_produits_finis",
+      accounting_category,
       montants: {
         ttc: 1430,
         has_taxes: true,
@@ -303,6 +303,10 @@ test("what a till took without VAT is asked about: tips are the staff's, and sal
     expect(lines.join()).not.toContain("421");
     expect(lines).toContain("411 1430");
   }
+  // Of a flat above a shop.
+  expect(await asked(await report("05", "Agence du Port", "revenus_immeubles"))).not.toMatch(
+    /pourboires/,
+  );
 });
 
 test("the VAT of a foreign subscription is asked about once, until something about it changes", async () => {

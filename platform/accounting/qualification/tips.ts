@@ -4,6 +4,7 @@ import { withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { isRent } from "../records/invoice-mentions";
 import { add, formatAmount } from "../records/money";
 import { unknownPayer } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
@@ -12,12 +13,13 @@ import { exported, withOperation } from "./known-treatment";
 /** Owed to the staff, in no box of a return. */
 const tips = "salaires_net";
 
-/** What a till took without VAT beside taxed sales, and as one of them. */
+/** What a till took without VAT beside taxed sales, and as one of them. A manager's rents are those of a flat. */
 function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
   const { side, variant, receiver, foreign, fiscalCategories } = facts;
   const isTill =
     side === "sale" &&
     variant === "invoice" &&
+    !isRent(facts.category) &&
     !receiver?.registrationNumber &&
     !receiver?.vatNumber &&
     !foreign &&

@@ -27,6 +27,7 @@ export interface CategoryPayment extends FreeMovement {
 }
 
 interface ToldPayment extends CategoryPayment {
+  readonly code: string;
   /** As the bank words whom it paid. */
   readonly payee: string | null;
 }
@@ -46,6 +47,15 @@ const privateSpending = "depense_personnelle_associe";
 
 /** How money is told whose piece nobody had: for any purchase, then, but for its whole price alone. */
 const withoutPiece: readonly string[] = ["LOST_DOC", privateSpending];
+
+/** What any money passes for while its paper is missing: a garage's cheque was the usual rent's. */
+const guessed: readonly string[] = [
+  "assurance",
+  "charges_exceptionnelles",
+  "loyer",
+  "produit_exceptionnel",
+  "revenus_immeubles",
+];
 
 /** Nobody pays banks and card services in parts: the fee of each month is another one. */
 const paidAtOnce: readonly string[] = [...withoutPiece, "services_bancaires"];
@@ -67,6 +77,18 @@ function standIns(facts: Facts): readonly string[] {
     default:
       return [];
   }
+}
+
+/** Whether money may be a piece's by its category, or was told by a guess where the bank names its party or nobody. */
+function standsIn(
+  facts: Facts,
+  { code, label, payee }: Pick<ToldPayment, "code" | "label" | "payee">,
+  thirdParty: string | null | undefined,
+): boolean {
+  const own = standIns(facts);
+  if (own.includes(code)) return true;
+  const isGuess = own.length > 0 && facts.kind === "invoice" && guessed.includes(code);
+  return isGuess && (payee === null || namedBy(label, { thirdParty }) !== undefined);
 }
 
 /** In SQL: the whole of what is due, or one of up to twelve equal parts, but for cents that don't divide. */
@@ -94,7 +116,7 @@ export async function findCategoryPayments(
   if (categories.length === 0 || due === 0) return [];
   const told = await tx.all<Omit<ToldPayment, "text" | "amount"> & { readonly amount: number }>(
     `SELECT DISTINCT ON (date, txn.id) txn.id, txn.label, payer_words(txn.label) AS payee, txn.amount,
-       value_date AS date, statement.id AS statement,
+       value_date AS date, statement.id AS statement, told_as AS code,
        ${toldAsLabel} AS "toldAs"
      FROM ${partsOf} JOIN bank_transaction txn ON ${isPart("$1::numeric", "txn.amount")}
      JOIN document statement ON statement.id = document_id
@@ -105,7 +127,12 @@ export async function findCategoryPayments(
        AND doc_id IS NULL AND counts(statement)
        AND value_date IS NOT NULL AND txn.id <> ALL ($4)
      ORDER BY date, txn.id`,
-    [toEuros(due), categories, paidAtOnce, toldApart(piece, "payment_counted")],
+    [
+      toEuros(due),
+      [...categories, ...guessed],
+      [...paidAtOnce, ...guessed.filter((code) => !categories.includes(code))],
+      toldApart(piece, "payment_counted"),
+    ],
   );
   if (told.length === 0) return [];
   const payment = await tx.first<{ paid: number; name: string | null }>(
@@ -115,7 +142,9 @@ export async function findCategoryPayments(
   );
   const paid = toCents(payment?.paid ?? 0);
   const debt = { open: due, date: facts.date, thirdParty: payment?.name ?? undefined };
-  const movements = told.map((one) => ({ ...one, text: one.label, amount: toCents(one.amount) }));
+  const movements = told
+    .filter((one) => standsIn(facts, one, debt.thirdParty))
+    .map((one) => ({ ...one, text: one.label, amount: toCents(one.amount) }));
   const [whole] = paid === 0 ? matchMovements(debt, movements).filter(({ exact }) => exact) : [];
   const found = whole ? [whole.movement] : instalmentsOf(facts, debt, paid, movements);
   const isFree =
@@ -164,6 +193,8 @@ function instalmentsOf(
 interface MaybeBeside extends PaymentBeside {
   readonly day: Day;
   readonly code: string;
+  readonly payee: string | null;
+  readonly party: string | null;
 }
 
 /**
@@ -177,7 +208,7 @@ export async function paymentsBesidePieces(
   const found = await tx.all<MaybeBeside>(
     // Most statements have no such movement, and spare the look at all pieces.
     `WITH told AS MATERIALIZED (
-       SELECT txn.id, recon.id AS group_id, txn.label, extract_index, value_date AS day,
+       SELECT txn.id, recon.id AS group_id, txn.label, payer_words(txn.label) AS payee, extract_index, value_date AS day,
          abs(txn.amount) AS size, sign(txn.amount) AS way, told_as AS code, ${toldAsLabel} AS "toldAs"
        FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
        JOIN reconciliation_item item ON group_id = recon.id AND item.amount = abs(txn.amount)
@@ -186,11 +217,12 @@ export async function paymentsBesidePieces(
          AND value_date BETWEEN start_date AND end_date
        -- Whoever calls it private while its bill lies here means it.
        WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
-     SELECT told.id, group_id, told.label, day, size, code, "toldAs", piece.id AS piece_id,
+     SELECT told.id, group_id, told.label, payee, day, size, code, "toldAs", piece.id AS piece_id, party.name AS party,
        concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
      FROM told JOIN document piece ON piece.nature IN (${payable}) AND payment_sign(piece) = way AND CASE
          WHEN code = ANY ($2) THEN piece.amount = size
-         ELSE (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
+         ELSE piece.amount = size AND code = ANY ($4)
+           OR (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')
              OR piece.metadata->>'accounting_category' = code)
            AND EXISTS (SELECT FROM ${partsOf} WHERE ${isPart("piece.amount", "size")}) END
      JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay >= size
@@ -201,14 +233,14 @@ export async function paymentsBesidePieces(
        WHERE source_doc_id = piece.id AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
      -- Whoever pays wages in the next month pays those of before first.
      ORDER BY extract_index, told.id, piece.amount, CASE piece.nature WHEN 'BULLETIN_PAIE' THEN doc_date END, doc_date DESC`,
-    [statementId, paidAtOnce, privateSpending],
+    [statementId, paidAtOnce, privateSpending, guessed],
   );
   if (found.length === 0) return [];
   const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);
   const factsOf = new Map(pieces.map(({ id, facts }) => [id, facts]));
-  const paying = found.filter(({ piece_id, code, day }) => {
-    const facts = factsOf.get(piece_id);
-    return facts && standIns(facts).includes(code) && isPaidIn(facts, day);
+  const paying = found.filter((one) => {
+    const facts = factsOf.get(one.piece_id);
+    return facts && standsIn(facts, one, one.party) && isPaidIn(facts, one.day);
   });
   return [...groupBy(paying, ({ id }) => id).values()].flatMap(([likeliest]) => likeliest ?? []);
 }
