@@ -48,6 +48,8 @@ export function DeclarationLine(props: LineProps) {
     return props.hasForms && period && partOfPeriod(props.row.label, period) !== undefined;
   };
   const status = () => statusBadge(props.row);
+  const isRunning = () => props.desk.stepOf(props.row)?.kind === "running";
+  const shownStep = (step: Step) => (step === "correct" ? "Rectifier" : stepLabel(step, props.row));
   /** A long state takes the place of the document, which only says the same. */
   const spans = () => {
     const rest = props.hasBalance && !props.hasForms ? 3 : 2;
@@ -114,17 +116,21 @@ export function DeclarationLine(props: LineProps) {
             </Show>
             <Show
               when={nextStep(props.row)}
-              fallback={!documentTab(props.row) && missingDocument(props.row)}
+              fallback={
+                <Show when={!documentTab(props.row)}>
+                  <span class="declaration-quiet">{missingDocument(props.row)}</span>
+                </Show>
+              }
             >
               {(step) => (
                 <button
                   type="button"
                   class="tolvo-canon-link"
-                  disabled={props.desk.stepOf(props.row)?.kind === "running"}
+                  disabled={isRunning()}
                   aria-label={stepLabel(step(), props.row)}
                   onClick={() => void take(step())}
                 >
-                  {step() === "correct" ? "Rectifier" : stepLabel(step(), props.row)}
+                  {isRunning() ? "En cours..." : shownStep(step())}
                 </button>
               )}
             </Show>

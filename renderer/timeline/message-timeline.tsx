@@ -56,7 +56,11 @@ function Conversation(props: MessageTimelineProps & { sessionID: string; session
 
   return (
     <div data-component="message-timeline">
-      <ScrollView viewportRef={setPane} label={title() || t("command.session.new")}>
+      <ScrollView
+        class="tolvo-scroll-fade"
+        viewportRef={setPane}
+        label={title() || t("command.session.new")}
+      >
         <SessionTitleBar sessionID={props.sessionID} />
         <Show when={pane()}>
           {(element) => (

@@ -80,8 +80,9 @@ export class ToolServerSlot {
   }
 
   private current(): McpStatus {
-    if (!this.enabled) return { status: "disabled" };
-    return this.state ?? { status: "failed", error: "Ce serveur d’outils démarre encore." };
+    // Nothing has failed while the first start is under way.
+    if (!this.enabled || !this.state) return { status: "disabled" };
+    return this.state;
   }
 
   private async start(program: ToolProgram): Promise<ToolProcess> {

@@ -73,14 +73,12 @@ export function DesktopMenu() {
       <DropdownMenu.Trigger
         as={TolvoIconButton}
         icon="menu"
-        lang="en"
-        aria-label="Tolvo menu"
+        aria-label={t("desktopMenu.name")}
         onPointerDown={remember}
         onKeyDown={remember}
       />
       <DropdownMenu.Portal>
         <DropdownMenu.Content
-          lang="en"
           onCloseAutoFocus={(event) => {
             if (isLeft) event.preventDefault();
             isLeft = false;
@@ -92,11 +90,11 @@ export function DesktopMenu() {
               {(menu) => (
                 <DropdownMenu.Sub>
                   <DropdownMenu.SubTrigger>
-                    {menu.label}
+                    {t(menu.label)}
                     <OutlineIcon name="chevron-right" size={14} class="tolvo-canon-menu-end" />
                   </DropdownMenu.SubTrigger>
                   <DropdownMenu.Portal>
-                    <DropdownMenu.SubContent lang="en">
+                    <DropdownMenu.SubContent>
                       <For each={visible(menu.items)}>
                         {(entry) => (
                           <Switch>
@@ -109,7 +107,7 @@ export function DesktopMenu() {
                                   disabled={!isRunnable(item())}
                                   onSelect={() => run(entry)}
                                 >
-                                  {item().label}
+                                  {t(item().label)}
                                   <Show when={keybindOf(item())}>
                                     {(keys) => <span class="tolvo-canon-menu-end">{keys()}</span>}
                                   </Show>

@@ -1,9 +1,10 @@
 import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import type { DesktopMenuAction } from "../../../bridge/shell";
+import type { TextKey } from "../../i18n/dictionary";
 
 export interface DesktopMenuItem {
   readonly type: "item";
-  readonly label: string;
+  readonly label: TextKey;
   readonly command?: string;
   readonly action?: DesktopMenuAction;
   readonly href?: string;
@@ -16,25 +17,25 @@ export type DesktopMenuEntry =
 
 interface DesktopMenuSpec {
   readonly id: string;
-  readonly label: string;
+  readonly label: TextKey;
   readonly platforms?: readonly string[];
   readonly items: readonly DesktopMenuEntry[];
 }
 
 const separator = { type: "separator" } as const;
-const command = (label: string, id: string, platforms?: readonly string[]): DesktopMenuItem => ({
+const command = (label: TextKey, id: string, platforms?: readonly string[]): DesktopMenuItem => ({
   type: "item",
   label,
   command: id,
   ...(platforms && { platforms }),
 });
-const action = (label: string, id: DesktopMenuAction, windows?: string): DesktopMenuItem => ({
+const action = (label: TextKey, id: DesktopMenuAction, windows?: string): DesktopMenuItem => ({
   type: "item",
   label,
   action: id,
   ...(windows && { accelerator: { windows } }),
 });
-const link = (label: string, href: string): DesktopMenuItem[] =>
+const link = (label: TextKey, href: string): DesktopMenuItem[] =>
   isSetAddress(href) ? [{ type: "item", label, href }] : [];
 /** Separated from what stands before them, if there are any. */
 const apart = (items: readonly DesktopMenuItem[]): DesktopMenuEntry[] =>
@@ -43,82 +44,82 @@ const apart = (items: readonly DesktopMenuItem[]): DesktopMenuEntry[] =>
 export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
   {
     id: "file",
-    label: "File",
+    label: "desktopMenu.file",
     items: [
-      command("New Session", "session.new"),
-      command("Fork from Message...", "session.fork"),
-      command("Open Project...", "project.open"),
-      command("Settings", "settings.open", ["windows"]),
-      action("New Window", "window.new", "Ctrl+Shift+N"),
+      command("desktopMenu.newSession", "session.new"),
+      command("desktopMenu.forkFromMessage", "session.fork"),
+      command("desktopMenu.openProject", "project.open"),
+      command("desktopMenu.settings", "settings.open", ["windows"]),
+      action("desktopMenu.newWindow", "window.new", "Ctrl+Shift+N"),
       separator,
-      action("Close Window", "window.close"),
+      action("desktopMenu.closeWindow", "window.close"),
     ],
   },
   {
     id: "edit",
-    label: "Edit",
+    label: "desktopMenu.edit",
     items: [
-      action("Undo", "edit.undo", "Ctrl+Z"),
-      action("Redo", "edit.redo", "Ctrl+Y"),
+      action("desktopMenu.undo", "edit.undo", "Ctrl+Z"),
+      action("desktopMenu.redo", "edit.redo", "Ctrl+Y"),
       separator,
-      action("Cut", "edit.cut", "Ctrl+X"),
-      action("Copy", "edit.copy", "Ctrl+C"),
-      action("Paste", "edit.paste", "Ctrl+V"),
-      action("Delete", "edit.delete"),
-      action("Select All", "edit.selectAll", "Ctrl+A"),
+      action("desktopMenu.cut", "edit.cut", "Ctrl+X"),
+      action("desktopMenu.copy", "edit.copy", "Ctrl+C"),
+      action("desktopMenu.paste", "edit.paste", "Ctrl+V"),
+      action("desktopMenu.delete", "edit.delete"),
+      action("desktopMenu.selectAll", "edit.selectAll", "Ctrl+A"),
     ],
   },
   {
     id: "view",
-    label: "View",
+    label: "desktopMenu.view",
     items: [
-      command("Toggle Sidebar", "sidebar.toggle"),
-      command("Toggle Workspaces", "workspace.toggle"),
+      command("desktopMenu.toggleSidebar", "sidebar.toggle"),
+      command("desktopMenu.toggleWorkspaces", "workspace.toggle"),
       separator,
-      action("Reload", "view.reload"),
-      action("Toggle Developer Tools", "view.toggleDevTools"),
+      action("desktopMenu.reload", "view.reload"),
+      action("desktopMenu.toggleDeveloperTools", "view.toggleDevTools"),
       separator,
-      action("Actual Size", "view.resetZoom", "Ctrl+0"),
-      action("Zoom In", "view.zoomIn", "Ctrl++"),
-      action("Zoom Out", "view.zoomOut", "Ctrl+-"),
+      action("desktopMenu.actualSize", "view.resetZoom", "Ctrl+0"),
+      action("desktopMenu.zoomIn", "view.zoomIn", "Ctrl++"),
+      action("desktopMenu.zoomOut", "view.zoomOut", "Ctrl+-"),
       separator,
-      action("Toggle Full Screen", "view.toggleFullscreen"),
+      action("desktopMenu.toggleFullScreen", "view.toggleFullscreen"),
     ],
   },
   {
     id: "go",
-    label: "Go",
+    label: "desktopMenu.go",
     items: [
-      command("Back", "common.goBack"),
-      command("Forward", "common.goForward"),
+      command("desktopMenu.back", "common.goBack"),
+      command("desktopMenu.forward", "common.goForward"),
       separator,
-      command("Previous Session", "session.previous"),
-      command("Next Session", "session.next"),
+      command("desktopMenu.previousSession", "session.previous"),
+      command("desktopMenu.nextSession", "session.next"),
       separator,
-      command("Previous Project", "project.previous"),
-      command("Next Project", "project.next"),
+      command("desktopMenu.previousProject", "project.previous"),
+      command("desktopMenu.nextProject", "project.next"),
     ],
   },
   {
     id: "window",
-    label: "Window",
+    label: "desktopMenu.window",
     items: [
-      action("Minimize", "window.minimize"),
-      action("Maximize", "window.toggleMaximize"),
+      action("desktopMenu.minimize", "window.minimize"),
+      action("desktopMenu.maximize", "window.toggleMaximize"),
       separator,
-      action("Close Window", "window.close"),
+      action("desktopMenu.closeWindow", "window.close"),
     ],
   },
   {
     id: "help",
-    label: "Help",
+    label: "desktopMenu.help",
     items: [
-      ...link("Tolvo Documentation", supportUrls.documentation),
-      ...link("Support Forum", supportUrls.community),
-      command("Export Logs...", "logs.export"),
+      ...link("desktopMenu.tolvoDocumentation", supportUrls.documentation),
+      ...link("desktopMenu.supportForum", supportUrls.community),
+      command("desktopMenu.exportLogs", "logs.export"),
       ...apart([
-        ...link("Share Feedback", supportUrls.feedback),
-        ...link("Report a Bug", supportUrls.bugReport),
+        ...link("desktopMenu.shareFeedback", supportUrls.feedback),
+        ...link("desktopMenu.reportABug", supportUrls.bugReport),
       ]),
     ],
   },

@@ -1,4 +1,5 @@
 import { Show } from "solid-js";
+import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { Popover } from "../../kit/popover/popover";
@@ -16,6 +17,7 @@ export function StatusPopover() {
   const server = useServer();
   const global = useGlobal();
   const { data } = useSync();
+  const { t } = useLanguage();
   const { isReconnecting, reconnect } = createReconnection();
 
   const agent = (): Health => global.servers.health[server.key]?.healthy;
@@ -38,7 +40,7 @@ export function StatusPopover() {
       trigger={
         <>
           <Dot status={summary()} />
-          Status
+          {t("status.popover.trigger")}
         </>
       }
     >

@@ -38,7 +38,7 @@ export function TolvoNewSessionView() {
   }
 
   return (
-    <ScrollView data-component="session-start" lang="fr">
+    <ScrollView data-component="session-start" class="tolvo-scroll-fade" lang="fr">
       <div class="session-column">
         <Identity siren={siren} />
         <Show

@@ -114,7 +114,12 @@ export function widthsInSight(
   const shown = columns.slice(0, end).filter(({ kept }) => !kept).length;
   const rest = Math.max(0, free - share * sumWidths(rooms)) / Math.max(1, shown);
   return readable.map((width, index) => {
-    if (index >= end) return width;
+    // Out of sight it costs no room, and fewer lines keep the rows low.
+    if (index >= end) {
+      return columns[index]?.grow
+        ? Math.max(width, Math.min(wanted[index] ?? 0, GROW_COLUMN_WIDTH))
+        : width;
+    }
     const more = (rooms[index] ?? 0) * share + (columns[index]?.kept ? 0 : rest);
     return (least[index] ?? 0) + Math.floor(more);
   });
