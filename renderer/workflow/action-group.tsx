@@ -111,10 +111,10 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
         fallback={
           <>
             <div class="plan-row-ways">
-              <TolvoButton size="small" onClick={ask}>
+              <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
+              <TolvoButton size="small" variant={way() ? "ghost" : "secondary"} onClick={ask}>
                 Demander à l'agent
               </TolvoButton>
-              <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
             </div>
             <ul>
               <Key each={actions()} by="id">

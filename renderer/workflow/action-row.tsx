@@ -102,11 +102,12 @@ export function ActionRow(props: ActionRowProps) {
       />
       {/* Before the list: keys would pass each of its entries, and a month may have a hundred. */}
       <div class="plan-row-ways">
-        <TolvoButton size="small" onClick={ask}>
-          Demander à l'agent
-        </TolvoButton>
         <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
         <Show when={otherWayOf(props.action, database)}>{(way) => <WayButton way={way()} />}</Show>
+        {/* One's own step weighs more, where there is one. */}
+        <TolvoButton size="small" variant={way() ? "ghost" : "secondary"} onClick={ask}>
+          Demander à l'agent
+        </TolvoButton>
       </div>
       <WorkflowActionIssueExampleList examples={collectWorkflowActionIssueExamples(props.action)} />
     </PlanRow>

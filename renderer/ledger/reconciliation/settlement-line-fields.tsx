@@ -90,7 +90,6 @@ export function LineFields(props: {
           class="settlement-day"
           aria-label={name("Date du règlement")}
           placeholder="Date"
-          density="compact"
           max={todayIso()}
           value={props.line.date}
           onValueChange={(date) => props.onChange({ ...props.line, date })}
@@ -101,7 +100,6 @@ export function LineFields(props: {
         aria-label={name("Montant")}
         inputmode="decimal"
         align="right"
-        density="compact"
         placeholder="0,00"
         value={props.line.amount}
         tone={isWrong() ? "critical" : undefined}

@@ -242,6 +242,14 @@ test.each([
   expect(page.getByText("Alma").elements()).toHaveLength(1);
 });
 
+test("whose a row is stands in sight though many columns come before his own", async () => {
+  const columns = "compte:Compte, id:Pièce, montant:Solde:euro, fichier:Fichier, tiers:Tiers";
+  showTable({ columns, about: "tiers" }, {}, { width: "560px" });
+  const name = page.getByText("Alma");
+  await expect.poll(() => name.element().getBoundingClientRect().right).toBeLessThan(560);
+  await expect.element(page.getByRole("columnheader", { name: "Tiers" })).not.toBeInTheDocument();
+});
+
 test("a name makes room for a sentence beside it, which is read whole", async () => {
   const question =
     "Aucune transaction bancaire ne correspond à cette pièce, qui attend son paiement.";

@@ -55,7 +55,9 @@ export function MdxTable(props: MdxTableProps) {
   });
   /** Whose a row is stands below its first column where his own may be out of sight. */
   const owner = createMemo(() => {
-    const needed = ROOM_FOR_OWNER + (hasSentences() ? ROOM_FOR_SENTENCES : 0);
+    const place = desk.columns().findIndex(({ key }) => key === props.about);
+    const before = Math.max(ROOM_FOR_OWNER, ROOM_FOR_COLUMN * (place + 1));
+    const needed = before + (hasSentences() ? ROOM_FOR_SENTENCES : 0);
     return width() > 0 && width() < needed ? props.about : undefined;
   });
   const columns = createMemo(() => [
@@ -174,6 +176,8 @@ const LONG = 200;
 
 /** What number, dates, name, amount and a row's pencil take side by side. */
 const ROOM_FOR_OWNER = 520;
+/** A name behind many columns needs that of each. */
+const ROOM_FOR_COLUMN = 115;
 
 /** For three lines of them beside a name: "Aucune transaction bancaire ne correspond à cette pièce." */
 const ROOM_FOR_SENTENCES = 400;
