@@ -10,7 +10,8 @@ import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
 
-test("a page that tells sales and bills a commission is two pieces: its payout pays both, and the VAT is deducted", async () => {
+/** A page of a platform, and the ids of the pieces that it tells. */
+async function openPage(...natures: readonly string[]) {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
   const path = join(desk.books.folder, "..", "Miamgo semaine 11.pdf");
@@ -25,16 +26,18 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
     context: { reason: "Ventes et commission sur une page" },
     params: {
       document_id: id,
-      segments: ["FACTURE_CLIENT", "FACTURE_FOURNISSEUR"].map((type) => ({
-        type,
-        pages: "1",
-        allow_page_reuse: true,
-      })),
+      segments: natures.map((type) => ({ type, pages: "1", allow_page_reuse: true })),
     },
   });
-  const [sales, bill] = (cut.segments_to_annotate as { segment_id: string }[]).map(
+  const pieces = (cut.segments_to_annotate as { segment_id: string }[]).map(
     (one) => one.segment_id,
   );
+  return { desk, act, pieces };
+}
+
+test("a page that tells sales and bills a commission is two pieces: its payout pays both, and the VAT is deducted", async () => {
+  const { desk, act, pieces: page } = await openPage("FACTURE_CLIENT", "FACTURE_FOURNISSEUR");
+  const [sales, bill] = page;
   const us = { nom: "Atelier Lumen" };
   const told = { numero_facture: "S11", date_facture: `${desk.year}-03-15` };
   await act("document_action", "ANNOTATE", {
@@ -101,5 +104,43 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
     "44571 -55.7",
     "512 428.88",
     "627 153.18",
+  ]);
+});
+
+test("two weeks that end in the next month are sold in both, and one payout pays them", async () => {
+  const { desk, act, pieces: page } = await openPage("FACTURE_CLIENT", "FACTURE_CLIENT");
+  const parts = [
+    ["03-31", "S14 03", 310],
+    ["04-05", "S14 04", 190],
+  ] as const;
+  for (const [place, [day, numero_facture, total]] of parts.entries()) {
+    const extract_json = {
+      numero_facture,
+      date_facture: `${desk.year}-${day}`,
+      description: "Miamgo, relevé du 23 mars au 5 avril",
+      accounting_category: "vente_marchandises",
+      montants: taxed(total / 1.2),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    };
+    const reading = { document_id: page[place], nature: "FACTURE_CLIENT", extract_json };
+    await act("document_action", "ANNOTATE", reading);
+  }
+  await statement(["04-10", "VIR MIAMGO FRANCE", 490]).tell(desk);
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const questions = await Promise.all(page.map(desk.questionsOf));
+  expect(questions.map(([first]) => first?.code)).toEqual(["no_match", "no_match"]);
+  expect(movements).toMatchObject([
+    {
+      likely: [
+        {
+          items: [
+            { document_id: page[0], amount_eur: 310 },
+            { document_id: page[1], amount_eur: 190 },
+            { role: "FEE" },
+          ],
+        },
+      ],
+    },
   ]);
 });
