@@ -219,11 +219,11 @@ export function sameSalesQuestion(
 ): Raised[] {
   if (!found) return [];
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
-  const { pieces, payouts, isOnlySum, isOfOrders } = found;
+  const { pieces, payouts, isOnlySum, orderedBeside } = found;
   const isCredit = piece.nature === "AVOIR_CLIENT";
   const [yes, no] = isCredit
     ? ["C’est le même remboursement", "C’en est un autre"]
-    : isOfOrders
+    : orderedBeside
       ? ["Oui, ce sont les mêmes ventes", "Non, ce sont d’autres ventes"]
       : ["Ce sont les mêmes ventes", "Ce sont d’autres ventes"];
   const same = { value: "same", label: `${yes}${takenBack}` };
@@ -243,10 +243,11 @@ export function sameSalesQuestion(
   const more = others.length > 0 ? counted(others.length + 1, "autre pièce") : second;
   const by = more ? `${first} et ${more}` : first;
   const sum = formatAmount(abs(amountDue(piece.facts)));
+  const papers = orderedBeside?.map((name) => `de «\u00a0${name}\u00a0»`) ?? [];
   const text = isCredit
     ? `Un remboursement de ${sum} est déjà déduit de ${by}. Qu’en est-il\u00a0?`
-    : isOfOrders
-      ? `Sur ${by}, ${sum} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total de ce relevé. La caisse compte-t-elle aussi ces commandes\u00a0?`
+    : orderedBeside
+      ? `Sur ${by}, ${formatAmount(add(...pieces.flatMap(({ part }) => part ?? [])))} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total ${listed.format(["de ce relevé", ...papers])}. La caisse compte-t-elle aussi ces commandes\u00a0?`
       : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
   return [
     raise("payment_counted", text, {

@@ -23,8 +23,13 @@ export interface PayablePiece {
   readonly says?: string | null;
   /** And of how its customers paid. */
   readonly means?: ToldMeans | null;
-  /** Of a till that prints a platform's orders too: what they came to, and whose they are by the platform's statement. */
-  readonly orders?: { readonly says: string; readonly sold: number } | null;
+  /** Of a till that prints orders of platforms too: what they came to, and whose they are by the platforms' statements. */
+  readonly orders?: {
+    readonly says: string;
+    readonly sold: number;
+    /** Of several platforms, whose parts the till doesn't tell. */
+    readonly is_shared?: boolean;
+  } | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;

@@ -141,6 +141,10 @@ export function likelyPieces(known: Known, movement: Movement) {
       )
       .filter(({ label }) => isSamePayer(movement.label, label))
       .map(({ amount }) => toCents(amount)),
+    /** A platform whose orders a till adds up with those of others. */
+    isOfSharedOrders: all.some(
+      ({ orders }) => orders?.is_shared && isNamedBy(movement.label, orders.says),
+    ),
     instalments: payable.filter(isInstalment),
     named,
     /** Told by their number, and not only by a name. */

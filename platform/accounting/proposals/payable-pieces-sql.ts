@@ -130,14 +130,17 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
     balance AS MATERIALIZED (
       SELECT id, left_to_pay FROM v_open_doc_balance WHERE id = ANY (ARRAY(SELECT id FROM doubtful))),
     statement AS MATERIALIZED (
-      SELECT amount, closing_says(document) AS says, metadata #> '{answers,payment_counted,about}' AS about
+      SELECT amount, closing_says(document) AS says,
+        -- Beside the pieces stands the amount that was asked about.
+        jsonb_path_query_array(metadata, '$.answers.payment_counted.about[*] ? (!(@ starts with "amount"))') AS about
       FROM document WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
         AND metadata #>> '{answers,payment_counted,answer}' = 'reject'),
     told_order AS MATERIALIZED (
-      SELECT closing, jsonb_build_object('says', says, 'sold', sold) AS orders FROM (
-        SELECT closing.id AS closing, says, untold_sales(closing) AS sold, statement.amount,
+      SELECT closing, jsonb_build_object('says', says, 'sold', sold, 'is_shared', is_shared) AS orders FROM (
+        SELECT closing.id AS closing, says, untold_sales(closing) AS sold, platforms.amount, is_shared,
           sum(untold_sales(closing)) OVER (PARTITION BY about) AS all_sold
-        FROM statement JOIN document closing ON about ? closing.id) AS told
+        FROM (SELECT about, string_agg(says, ' ') AS says, sum(amount) AS amount, count(*) > 1 AS is_shared
+          FROM statement GROUP BY about) AS platforms JOIN document closing ON about ? closing.id) AS told
       WHERE all_sold = amount)
   SELECT ${columns(openPiece)} FROM ${pieces} JOIN balance ON balance.id = document.id
   WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')

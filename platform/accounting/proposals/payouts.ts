@@ -47,7 +47,7 @@ export function proposeClosings(
     likely;
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
-  const kept = billedVouchers({ movement, open, named, payer });
+  const kept = billedShare(likely);
   const told = open
     .filter((one) => one.sign < 0 && named.has(one) && distance(one.date, date) <= 31)
     .map((one) => toCents(one.open));
@@ -139,16 +139,13 @@ function invoicesByCard({ movement, payable }: Pick<LikelyPieces, "movement" | "
 }
 
 /**
- * What the issuer of vouchers kept of them, by his bill. Closings don't show it: several issuers have a part of each
- * day's, and what one kept would be awaited from the next.
+ * What an issuer of vouchers kept of them, or a platform of its orders, by the bill. Closings don't show it where several
+ * have a part of each day's, and what one kept would be awaited from the next.
  */
-function billedVouchers({
-  movement: { label, amount, operation_date },
-  open,
-  named,
-  payer,
-}: Pick<LikelyPieces, "movement" | "open" | "named" | "payer">) {
-  if (meansBy(label, payer) !== "vouchers" || payer.debits) return undefined;
+function billedShare({ movement, open, named, payer, isOfSharedOrders }: LikelyPieces) {
+  const { label, amount, operation_date } = movement;
+  const isShared = isOfSharedOrders || meansBy(label, payer) === "vouchers";
+  if (!isShared || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
   const bills = open.filter(

@@ -7,7 +7,13 @@ import { isNamedBy, namedBy, services } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
-import { type CountingPiece, type Statement, type ToldSales, toldSales } from "./told-sales";
+import {
+  type CountingPiece,
+  type OtherStatement,
+  type Statement,
+  type ToldSales,
+  toldSales,
+} from "./told-sales";
 
 /** What counts sales already that the statement of a card service or a platform tells once more. */
 export interface SameSales extends Omit<ToldSales, "parts"> {
@@ -109,6 +115,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
     toldSales(
       {
         ...statement,
+        beside: around.some(({ by_others }) => by_others > 0) ? await toldBeside(tx, piece) : [],
         says: statement.own_says,
         sold: facts.total,
         answer: others.length > 0 ? "keep" : await lastAnswer(tx, piece, statement.own_says),
@@ -132,6 +139,24 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   if (payouts.length === 0) return undefined;
   const told = new Map(payouts.map(({ closing, toldAs }) => [closing, toldAs]));
   return { pieces: [...told].map(([id, name]) => ({ id, name })), isOnlySum: false, payouts };
+}
+
+/** Statements of other platforms for the same days, also those whose sales the till counts. */
+async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStatement[]> {
+  const told = await tx.all<{ name: string; amount: number; says: string; own_says: string }>(
+    `SELECT coalesce(other.metadata->>'invoice_number', party.name) AS name, other.amount,
+       closing_says(other) AS says, closing_says(mine) AS own_says
+     FROM document mine JOIN document other ON other.id <> mine.id
+       AND other.doc_date BETWEEN mine.doc_date - 6 AND mine.doc_date + 6
+     JOIN third_party party ON party.id = other.third_party_id AND is_of_till(party.name)
+     WHERE mine.id = $1 AND ${isStatement("other")}
+       AND (counts(other) OR ${answerSql("other", "payment_counted")} = 'reject')
+     ORDER BY other.doc_date, other.id`,
+    [id],
+  );
+  return told
+    .filter(({ says, own_says }) => !isNamedBy(says, own_says))
+    .map(({ name, amount }) => ({ name, sold: toCents(amount) }));
 }
 
 /** Who said of a platform's last week that the till counts it means the next one too. */

@@ -33,8 +33,15 @@ export interface Statement {
   readonly is_of_cards: boolean;
   /** As shops have a reader for them. */
   readonly is_of_reader: boolean;
+  /** What other platforms told of these days. */
+  readonly beside?: readonly OtherStatement[];
   /** What somebody answered the last time, of this statement or of the one before. */
   readonly answer: "same" | "keep" | undefined;
+}
+
+export interface OtherStatement {
+  readonly name: string;
+  readonly sold: Cents;
 }
 
 /** What the sales of a statement are of a piece that counts them. */
@@ -47,8 +54,8 @@ export interface ToldSales {
   readonly parts: readonly SalePart[];
   /** Only their sum says so, and they were picked out for it. */
   readonly isOnlySum: boolean;
-  /** They are what a till leaves untold, as a platform's orders are. */
-  readonly isOfOrders?: true;
+  /** They are what a till leaves untold, as a platform's orders are: with those of these other ones. */
+  readonly orderedBeside?: readonly string[];
 }
 
 type Parts = readonly SalePart[];
@@ -58,7 +65,7 @@ const mostParts = 12;
 
 /** The pieces that likely count what a statement tells once more. */
 export function toldSales(
-  { sold, says, is_of_cards, is_of_reader, answer }: Statement,
+  { sold, says, is_of_cards, is_of_reader, beside = [], answer }: Statement,
   around: readonly CountingPiece[],
 ): ToldSales | undefined {
   const closings = around.filter((one) => one.is_closing && one.is_of_month).map(byCard);
@@ -76,8 +83,12 @@ export function toldSales(
   if (found) return { parts: found, isOnlySum: false };
 
   const orders = around.filter(({ by_others }) => by_others > 0).map(byOthers);
-  const ordered = answer === "keep" ? undefined : inRow(sold, orders, 7);
-  if (ordered) return { parts: ordered, isOnlySum: answer !== "same", isOfOrders: true };
+  // A till that is tied to several platforms adds up the orders of them all.
+  for (const others of answer === "keep" ? [] : [[], ...beside.map((one) => [one]), beside]) {
+    const ordered = inRow(add(sold, ...others.map((one) => one.sold)), orders, 7);
+    const orderedBeside = others.map(({ name }) => name);
+    if (ordered) return { parts: ordered, isOnlySum: answer !== "same", orderedBeside };
+  }
 
   // Whose last one told of invoices has them of all orders, beside those that were paid otherwise.
   const billed = invoices.filter(({ piece }) => piece.is_of_month);
