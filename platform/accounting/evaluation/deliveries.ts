@@ -3,6 +3,7 @@ import type { TiesOf } from "../core/ties";
 import { isUnbilled } from "../core/unbilled";
 import { type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
+import { putAside } from "./put-aside";
 
 const code = "delivery_unbilled";
 
@@ -36,23 +37,19 @@ async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piec
 
 /** Puts deliveries aside for the bill that lists them, whichever came last. Tells whether this piece is one. */
 export async function leaveToBill(tx: Transaction, piece: Piece): Promise<boolean> {
+  if (piece.nature !== "FACTURE_FOURNISSEUR" && piece.nature !== "FRAIS") return false;
   const isNote = await isDelivery(tx, piece);
-  const isPurchase = piece.nature === "FACTURE_FOURNISSEUR" || piece.nature === "FRAIS";
-  if (!isPurchase || !piece.thirdPartyId) return false;
-  const aside = await tx.run(
-    `UPDATE document SET stage = 'rejected', metadata = metadata || jsonb_build_object(
-       'rejection_reason', concat_ws(' ', 'Compris dans la facture', number),
-       'answers', coalesce(metadata->'answers', '{}') || jsonb_build_object('${code}',
-         jsonb_build_object('answer', 'reject', 'about', jsonb_build_array(billed.bill))))
-     FROM (
-       SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number
-       FROM document note JOIN document bill ON ${isBilled}
-       WHERE CASE WHEN $2 THEN note.id = $1 ELSE bill.id = $1 AND ${isUnbilled("note")} END AND NOT ${isPaid}
-       ORDER BY note.id, bill.doc_date, bill.id) AS billed
-     WHERE document.id = billed.note`,
+  const billed = await tx.all<{ note: string; bill: string; number: string | null }>(
+    `SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number
+     FROM document note JOIN document bill ON ${isBilled}
+     WHERE CASE WHEN $2 THEN note.id = $1 ELSE bill.id = $1 AND ${isUnbilled("note")} END AND NOT ${isPaid}
+     ORDER BY note.id, bill.doc_date, bill.id`,
     [piece.id, isNote],
   );
-  return isNote && aside > 0;
+  for (const { note, bill, number } of billed) {
+    await putAside(tx, note, code, [bill], `Compris dans la facture ${number ?? ""}`.trim());
+  }
+  return isNote && billed.length > 0;
 }
 
 /** Of a delivery that was put aside for its bill. */

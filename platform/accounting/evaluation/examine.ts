@@ -60,6 +60,7 @@ import {
   periodAt,
   twinStatement,
 } from "./surroundings";
+import { leaveToInvoice } from "./twins";
 import { unanswered } from "./unanswered";
 
 export interface Context extends CompanyRules {
@@ -147,7 +148,7 @@ export async function examine(
   if (await nameCreditedDeposit(tx, found)) return again();
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
-  if (await leaveToBill(tx, found)) return again();
+  if ((await leaveToBill(tx, found)) || (await leaveToInvoice(tx, found))) return again();
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],

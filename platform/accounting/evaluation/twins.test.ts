@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -66,6 +67,12 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     ["FACTURE_FOURNISSEUR", () => bill("04-04", 18, "F-81")],
     ["FRAIS", () => ticket("05-04", 18)],
     false,
+  ],
+  [
+    "an invoice that was due after two months, and the slip of the card that paid it",
+    ["FACTURE_FOURNISSEUR", () => ({ ...bill("03-04", 0, "F-83"), montants: taxed(22) })],
+    ["FRAIS", () => ticket("05-10", 26.4)],
+    true,
   ],
   [
     "two tickets of one day, told apart by their numbers",
@@ -161,6 +168,22 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
   // An invoice proves more than a receipt: whichever came first, the receipt gives way.
   const asked = nature === "FRAIS" && secondNature !== "FRAIS" ? first : second;
   expect((await codesOf(asked)).includes("duplicate_suspect")).toBe(suspect);
+});
+
+test("the slip of the card that paid an invoice asks nothing while that one is there", async () => {
+  const slip = { ...ticket("08-20", 36), settlement_channel: "bank" };
+  const paid = await desk.bring("FRAIS", slip);
+  const invoice = await desk.bring("FACTURE_FOURNISSEUR", {
+    ...bill("07-05", 0, "F-84"),
+    montants: taxed(30),
+  });
+  expect([await desk.stageOf(paid), await codesOf(paid)]).toEqual(["rejected", []]);
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: invoice },
+  });
+  expect(await codesOf(paid)).toContain("accounting_validation_pending");
 });
 
 test.each([

@@ -1,9 +1,9 @@
 import { unbilledAccounts } from "../core/accounts";
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
-import { toldApart } from "../pieces/answers";
+import { subjectOf, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
@@ -11,6 +11,7 @@ import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
+import { putAside } from "./put-aside";
 
 /** A piece that may tell of the same as another one. */
 export interface Twin {
@@ -42,6 +43,15 @@ const isFineOf = (amount: string) => `other.amount = ${amount}
   AND (mine.nature, other.nature) IN (('FRAIS', 'AVIS_FISCAL'), ('AVIS_FISCAL', 'FRAIS'))
   AND abs(other.doc_date - mine.doc_date) <= 45
   AND (other.metadata->>'accounting_category' = 'amende' OR other.label ~* 'amende|contravention')`;
+
+/** In SQL: whether VAT was read from its paper. */
+const bearsVat = (piece: string) => `EXISTS (SELECT FROM source_file
+  WHERE id = ${piece}.source_file_id AND extract_json #>> '{montants,has_taxes}' = 'true')`;
+
+/** In SQL: a card's slip tells no VAT, and comes when the invoice is due: at the latest 45 days after its month. */
+const isSlipOf = (slip: string, invoice: string) => `(${slip}.nature = 'FRAIS'
+  AND ${invoice}.nature = 'FACTURE_FOURNISSEUR' AND ${slip}.doc_date - ${invoice}.doc_date BETWEEN 0 AND 76
+  AND ${bearsVat(invoice)} AND NOT ${bearsVat(slip)})`;
 
 /** Natures of the pieces that may tell of the same. */
 function comparable({ nature, facts }: Piece): readonly Nature[] {
@@ -85,6 +95,28 @@ export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin
 }
 
 /**
+ * Puts a card's slip aside for the invoice that it paid. Had it paid another purchase, the bank's movement would ask for
+ * that one's paper.
+ */
+export async function leaveToInvoice(tx: Transaction, piece: Piece): Promise<boolean> {
+  const { id, facts } = piece;
+  if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
+  if (facts.settlementChannel !== "bank") return false;
+  const paid = await tx.first<{ id: string }>(
+    `SELECT other.id FROM document mine JOIN document other USING (third_party_id)
+     WHERE mine.id = $1 AND ${isSlipOf("mine", "other")} AND ${hasSameAmount("other", "mine")}
+       AND counts(other) AND stands_before(other, mine) AND other.id <> ALL ($2)
+       AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = mine.id)
+     ORDER BY other.doc_date LIMIT 1`,
+    [id, toldApart(piece, "duplicate_suspect")],
+  );
+  if (!paid) return false;
+  const code = "duplicate_suspect";
+  await putAside(tx, id, code, [...subjectOf(code, piece.read), paid.id], "Doublon");
+  return true;
+}
+
+/**
  * Of one party and amount it has the same number or day: two numbers that differ tell two pieces of a kind apart, but
  * tills number their receipts in their own way. Of an employee it is the payslip of the same month.
  */
@@ -114,7 +146,8 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
              OR other.doc_date = $6 AND (
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
-             OR other.nature <> mine.nature AND abs(other.doc_date - $6::date) <= ${daysApart})
+             OR other.nature <> mine.nature AND abs(other.doc_date - $6::date) <= ${daysApart}
+             OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")})
            -- Shops have a name over their door, and another one in the register.
            OR other.doc_date = $6 AND ${isWithin(theirs, mine, 4)})
          OR ${isFineOf("$4")}`,
