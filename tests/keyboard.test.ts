@@ -94,10 +94,10 @@ test("two companies are kept by keyboard alone, and the next day all is where it
   await page.keyboard.press("Control+Shift+Backspace");
   await page.getByText("Session archivée").waitFor();
 
-  await press(button("Menu de Tolvo"));
-  await reach(item(/^Fichier/), "ArrowDown");
+  await press(button("Tolvo menu"));
+  await reach(item(/^File/), "ArrowDown");
   await page.keyboard.press("ArrowRight");
-  await press(item(/^Nouvelle société/), "ArrowDown");
+  await press(item(/^Open Project/), "ArrowDown");
   await createCompany(second);
   await switchTo(first);
   await reach(prompt());

@@ -73,12 +73,14 @@ export function DesktopMenu() {
       <DropdownMenu.Trigger
         as={TolvoIconButton}
         icon="menu"
-        aria-label={t("desktopMenu.name")}
+        lang="en"
+        aria-label="Tolvo menu"
         onPointerDown={remember}
         onKeyDown={remember}
       />
       <DropdownMenu.Portal>
         <DropdownMenu.Content
+          lang="en"
           onCloseAutoFocus={(event) => {
             if (isLeft) event.preventDefault();
             isLeft = false;
@@ -90,11 +92,11 @@ export function DesktopMenu() {
               {(menu) => (
                 <DropdownMenu.Sub>
                   <DropdownMenu.SubTrigger>
-                    {t(menu.label)}
+                    {menu.label}
                     <OutlineIcon name="chevron-right" size={14} class="tolvo-canon-menu-end" />
                   </DropdownMenu.SubTrigger>
                   <DropdownMenu.Portal>
-                    <DropdownMenu.SubContent>
+                    <DropdownMenu.SubContent lang="en">
                       <For each={visible(menu.items)}>
                         {(entry) => (
                           <Switch>
@@ -107,7 +109,7 @@ export function DesktopMenu() {
                                   disabled={!isRunnable(item())}
                                   onSelect={() => run(entry)}
                                 >
-                                  {t(item().label)}
+                                  {item().label}
                                   <Show when={keybindOf(item())}>
                                     {(keys) => <span class="tolvo-canon-menu-end">{keys()}</span>}
                                   </Show>

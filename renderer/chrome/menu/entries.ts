@@ -1,10 +1,9 @@
 import { isSetAddress, supportUrls } from "../../../bridge/addresses";
 import type { DesktopMenuAction } from "../../../bridge/shell";
-import type { TextKey } from "../../i18n/dictionary";
 
 export interface DesktopMenuItem {
   readonly type: "item";
-  readonly label: TextKey;
+  readonly label: string;
   readonly command?: string;
   readonly action?: DesktopMenuAction;
   readonly href?: string;
@@ -17,25 +16,25 @@ export type DesktopMenuEntry =
 
 interface DesktopMenuSpec {
   readonly id: string;
-  readonly label: TextKey;
+  readonly label: string;
   readonly platforms?: readonly string[];
   readonly items: readonly DesktopMenuEntry[];
 }
 
 const separator = { type: "separator" } as const;
-const command = (label: TextKey, id: string, platforms?: readonly string[]): DesktopMenuItem => ({
+const command = (label: string, id: string, platforms?: readonly string[]): DesktopMenuItem => ({
   type: "item",
   label,
   command: id,
   ...(platforms && { platforms }),
 });
-const action = (label: TextKey, id: DesktopMenuAction, windows?: string): DesktopMenuItem => ({
+const action = (label: string, id: DesktopMenuAction, windows?: string): DesktopMenuItem => ({
   type: "item",
   label,
   action: id,
   ...(windows && { accelerator: { windows } }),
 });
-const link = (label: TextKey, href: string): DesktopMenuItem[] =>
+const link = (label: string, href: string): DesktopMenuItem[] =>
   isSetAddress(href) ? [{ type: "item", label, href }] : [];
 /** Separated from what stands before them, if there are any. */
 const apart = (items: readonly DesktopMenuItem[]): DesktopMenuEntry[] =>
@@ -44,82 +43,82 @@ const apart = (items: readonly DesktopMenuItem[]): DesktopMenuEntry[] =>
 export const DESKTOP_MENU: readonly DesktopMenuSpec[] = [
   {
     id: "file",
-    label: "desktopMenu.file",
+    label: "File",
     items: [
-      command("desktopMenu.newSession", "session.new"),
-      command("desktopMenu.forkFromMessage", "session.fork"),
-      command("desktopMenu.openProject", "project.open"),
-      command("desktopMenu.settings", "settings.open", ["windows"]),
-      action("desktopMenu.newWindow", "window.new", "Ctrl+Shift+N"),
+      command("New Session", "session.new"),
+      command("Fork from Message...", "session.fork"),
+      command("Open Project...", "project.open"),
+      command("Settings", "settings.open", ["windows"]),
+      action("New Window", "window.new", "Ctrl+Shift+N"),
       separator,
-      action("desktopMenu.closeWindow", "window.close"),
+      action("Close Window", "window.close"),
     ],
   },
   {
     id: "edit",
-    label: "desktopMenu.edit",
+    label: "Edit",
     items: [
-      action("desktopMenu.undo", "edit.undo", "Ctrl+Z"),
-      action("desktopMenu.redo", "edit.redo", "Ctrl+Y"),
+      action("Undo", "edit.undo", "Ctrl+Z"),
+      action("Redo", "edit.redo", "Ctrl+Y"),
       separator,
-      action("desktopMenu.cut", "edit.cut", "Ctrl+X"),
-      action("desktopMenu.copy", "edit.copy", "Ctrl+C"),
-      action("desktopMenu.paste", "edit.paste", "Ctrl+V"),
-      action("desktopMenu.delete", "edit.delete"),
-      action("desktopMenu.selectAll", "edit.selectAll", "Ctrl+A"),
+      action("Cut", "edit.cut", "Ctrl+X"),
+      action("Copy", "edit.copy", "Ctrl+C"),
+      action("Paste", "edit.paste", "Ctrl+V"),
+      action("Delete", "edit.delete"),
+      action("Select All", "edit.selectAll", "Ctrl+A"),
     ],
   },
   {
     id: "view",
-    label: "desktopMenu.view",
+    label: "View",
     items: [
-      command("desktopMenu.toggleSidebar", "sidebar.toggle"),
-      command("desktopMenu.toggleWorkspaces", "workspace.toggle"),
+      command("Toggle Sidebar", "sidebar.toggle"),
+      command("Toggle Workspaces", "workspace.toggle"),
       separator,
-      action("desktopMenu.reload", "view.reload"),
-      action("desktopMenu.toggleDeveloperTools", "view.toggleDevTools"),
+      action("Reload", "view.reload"),
+      action("Toggle Developer Tools", "view.toggleDevTools"),
       separator,
-      action("desktopMenu.actualSize", "view.resetZoom", "Ctrl+0"),
-      action("desktopMenu.zoomIn", "view.zoomIn", "Ctrl++"),
-      action("desktopMenu.zoomOut", "view.zoomOut", "Ctrl+-"),
+      action("Actual Size", "view.resetZoom", "Ctrl+0"),
+      action("Zoom In", "view.zoomIn", "Ctrl++"),
+      action("Zoom Out", "view.zoomOut", "Ctrl+-"),
       separator,
-      action("desktopMenu.toggleFullScreen", "view.toggleFullscreen"),
+      action("Toggle Full Screen", "view.toggleFullscreen"),
     ],
   },
   {
     id: "go",
-    label: "desktopMenu.go",
+    label: "Go",
     items: [
-      command("desktopMenu.back", "common.goBack"),
-      command("desktopMenu.forward", "common.goForward"),
+      command("Back", "common.goBack"),
+      command("Forward", "common.goForward"),
       separator,
-      command("desktopMenu.previousSession", "session.previous"),
-      command("desktopMenu.nextSession", "session.next"),
+      command("Previous Session", "session.previous"),
+      command("Next Session", "session.next"),
       separator,
-      command("desktopMenu.previousProject", "project.previous"),
-      command("desktopMenu.nextProject", "project.next"),
+      command("Previous Project", "project.previous"),
+      command("Next Project", "project.next"),
     ],
   },
   {
     id: "window",
-    label: "desktopMenu.window",
+    label: "Window",
     items: [
-      action("desktopMenu.minimize", "window.minimize"),
-      action("desktopMenu.maximize", "window.toggleMaximize"),
+      action("Minimize", "window.minimize"),
+      action("Maximize", "window.toggleMaximize"),
       separator,
-      action("desktopMenu.closeWindow", "window.close"),
+      action("Close Window", "window.close"),
     ],
   },
   {
     id: "help",
-    label: "desktopMenu.help",
+    label: "Help",
     items: [
-      ...link("desktopMenu.tolvoDocumentation", supportUrls.documentation),
-      ...link("desktopMenu.supportForum", supportUrls.community),
-      command("desktopMenu.exportLogs", "logs.export"),
+      ...link("Tolvo Documentation", supportUrls.documentation),
+      ...link("Support Forum", supportUrls.community),
+      command("Export Logs...", "logs.export"),
       ...apart([
-        ...link("desktopMenu.shareFeedback", supportUrls.feedback),
-        ...link("desktopMenu.reportABug", supportUrls.bugReport),
+        ...link("Share Feedback", supportUrls.feedback),
+        ...link("Report a Bug", supportUrls.bugReport),
       ]),
     ],
   },

@@ -1,5 +1,4 @@
 import { Show } from "solid-js";
-import { useLanguage } from "../../foundation/language/context";
 import { usePlatform } from "../../foundation/platform/context";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { Popover } from "../../kit/popover/popover";
@@ -17,7 +16,6 @@ export function StatusPopover() {
   const server = useServer();
   const global = useGlobal();
   const { data } = useSync();
-  const { t } = useLanguage();
   const { isReconnecting, reconnect } = createReconnection();
 
   const agent = (): Health => global.servers.health[server.key]?.healthy;
@@ -40,7 +38,7 @@ export function StatusPopover() {
       trigger={
         <>
           <Dot status={summary()} />
-          {t("status.popover.trigger")}
+          Status
         </>
       }
     >
