@@ -60,7 +60,8 @@ test("who lets flats without VAT and sells with it is asked once a year how much
   expect((await prepare("01")).asked).toEqual([]);
 
   await sale("02", "vente_marchandises", taxed);
-  await sale("02", "revenus_immeubles", { ttc: 3000, has_taxes: false });
+  // On one paper of their manager, with a shop's.
+  await sale("02", "revenus_immeubles", { ...taxed, ttc: 4200, montant_non_taxable: 3000 });
   await buy("02");
   const before = await prepare("02");
   expect(before.remarks).toMatch(/dépenses communes.*déduite en entier/);

@@ -54,7 +54,8 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
   );
   const regimes = await tx.all<Regime & { readonly until: Day }>(
     `SELECT until, assujetti_tva AS "chargesVat", coalesce(ventes_exonerees, false) AS "sellsExempt",
-       coalesce(categorie_activite = 'SCI', false) AS "letsProperty",
+       coalesce(categorie_activite = 'SCI', false)
+         OR EXISTS (SELECT FROM company WHERE naf_code ~ '^68\\.?20') AS "letsProperty",
        coalesce(legal_form = 'Entrepreneur individuel', false) AS "soleTrader",
        coalesce(legal_form = ANY ($1), false) AS "employsManager",
        caisse_retraite IS NOT NULL AND (legal_form = ANY ($1)) IS NOT TRUE AS "insuresManager",
@@ -135,7 +136,7 @@ function changesMoreThanVehicles(change: RowChange): boolean {
 export const companyTies: TiesOf = (changed) => [
   allInWork(
     changed
-      .telling("company", "siren", "name", "legal_form", "metadata")
+      .telling("company", "siren", "name", "legal_form", "naf_code", "metadata")
       .where(changesMoreThanVehicles),
   ),
   allInWork(

@@ -39,7 +39,9 @@ test("who lets a flat beside a shop gets the VAT of what was bought for the shop
 
 test("a manager's fee gives its VAT back for taxed rents alone, also when the first of them comes later", async () => {
   const desk = await openBookkeeping();
-  // Somebody who lets a furnished flat, with the VAT that new companies begin with.
+  // Registered for letting, with the VAT that new companies begin with.
+  const registered = { siren: monthlyRegime.siren, activite_principale: "68.20A" };
+  await desk.books.done("init_company", registered);
   const rent = (buyer_name: string, vat_rate: number) =>
     desk.done("invoice_action", "CREATE", {
       buyer_name,

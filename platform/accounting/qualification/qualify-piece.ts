@@ -76,7 +76,6 @@ export function purchaseOf(
   const toManager =
     company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const owner = companyOn(company, facts.date);
-  const isLandlord = owner?.letsProperty || tenants.length > 0;
   const category = text(data?.expense_category) ?? facts.category ?? null;
   return {
     expense: {
@@ -85,7 +84,8 @@ export function purchaseOf(
       addressed_to_manager: toManager,
       repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
       travel_kind: travelKind(facts),
-      for_let_dwelling: isLandlord && isForDwelling(facts, owner?.standardVat ?? 20, tenants),
+      for_let_dwelling:
+        owner?.letsProperty === true && isForDwelling(facts, owner.standardVat, tenants),
     },
     amount: facts.total ?? noCents,
     supplier,

@@ -2,14 +2,13 @@ import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 
-/** Of a landlord. What nobody billed has no name. */
+/** Who pays rent. What nobody billed has no name. */
 export interface Tenant {
   readonly name: string | null;
   /** His rent bears VAT, as that of a shop or of a garage let alone may. */
   readonly isTaxed: boolean;
 }
 
-/** Whoever sells something else beside his rents is no landlord, unless it is what the company was founded for. */
 export const loadTenants = (tx: Reader) =>
   tx.all<Tenant>(
     `SELECT DISTINCT party.name, EXISTS (SELECT FROM journal_entry_line tax
@@ -18,9 +17,7 @@ export const loadTenants = (tx: Reader) =>
      LEFT JOIN document bill ON bill.id = source_doc_id AND nature = 'FACTURE_CLIENT'
      LEFT JOIN third_party party ON party.id = bill.third_party_id
      WHERE rent.account_code LIKE '752%' AND credit > 0 AND decision <> 'REJECTED'
-       AND charges_vat(entry_date) AND NOT ${isReversed("header.id")}
-       AND (EXISTS (SELECT FROM fiscal_settings WHERE categorie_activite = 'SCI')
-         OR NOT EXISTS (SELECT FROM journal_entry_line WHERE account_code LIKE '70%'))`,
+       AND charges_vat(entry_date) AND NOT ${isReversed("header.id")}`,
   );
 
 /** A first rent tells what the landlord's purchases are for. */
