@@ -277,6 +277,17 @@ test("a manager pays out rents less his own bill, and less the repair that he pa
   expect(linesFor([])).toEqual(["rents 1198,00", "fee 111,72"]);
 });
 
+test("a tax is paid by its notice, though the bank shortens the name of its office", () => {
+  const categories = [{ category: "prelevement_obligatoire", label: "Prélèvement obligatoire" }];
+  const payment = { ...movement, label: "PRLV DGFIP TAXE FONCIERE" };
+  const party = "Direction générale des finances publiques";
+  const firstFor = (nature: PayablePiece["nature"]) =>
+    suggestionsFor({ categories, pieces: [piece("notice", { nature, party })] }, payment)[0]
+      ?.lines[0]?.choice;
+  expect(firstFor("AVIS_FISCAL")).toBe("notice");
+  expect(firstFor("FACTURE_FOURNISSEUR")).toBe("prelevement_obligatoire");
+});
+
 test("an invoice paid without its cents is settled, and one that is paid in part isn't", () => {
   const linesFor = (amount: number) => {
     const pieces = [piece("sale", { open: 383.04, sign: 1, party: "Galerie Mistral" })];

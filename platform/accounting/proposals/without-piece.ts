@@ -12,10 +12,17 @@ export function proposeCategories(
   { payable, instalments, isExact }: LikelyPieces,
 ) {
   const { categories, usual } = known;
-  /** Told without its paper, which is there, a cost would stand in the books twice. */
+  /**
+   * Told without its paper, which is there, a cost would stand in the books twice. Banks write "DGFIP" for the office
+   * whose whole name is on the notice.
+   */
   const hasPaper = (category: string | undefined) =>
     instalments.length > 0 ||
-    payable.some((piece) => isExact(piece) && piece.category === category);
+    payable.some(
+      (piece) =>
+        isExact(piece) &&
+        (piece.nature === "AVIS_FISCAL" ? "prelevement_obligatoire" : piece.category) === category,
+    );
   const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
   if (taxes.length > 0) return taxes;
   /** Its paper may be there, though the bank names nobody. */
