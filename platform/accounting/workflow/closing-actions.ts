@@ -92,11 +92,15 @@ const sameYear = (exercise: PeriodRecord, { period }: Draft) =>
 
 const EQUIPMENT = "closing.review_checks:equipment";
 
-/** Former books bring what it cost; only its record tells what it loses from year to year. */
+/**
+ * Former books bring what it cost; only its record tells what it loses from year to year. From rents that its partners
+ * are taxed on an SCI takes no depreciation off.
+ */
 function equipment({ exercise, ended, facts, balances }: Year): Operation[] {
   const unfollowed = ended ? unfollowedEquipment(exercise, balances, facts) : [];
   const [first] = unfollowed;
-  if (!first) return [];
+  const { legal_form, regime } = companyIn(exercise, facts) ?? {};
+  if (!first || (legal_form === "SCI" && regime?.corporate_tax === false)) return [];
   const examples = unfollowed.map((one) => {
     const lost = one.lost ? `, dont ${formatAmount(one.lost)} déjà amortis` : "";
     return accountExample(one, `${formatAmount(one.price)} d’équipement${lost}`, exercise);

@@ -762,6 +762,25 @@ test.each<[string, held: Record<string, number>, proposed: object | undefined]>(
 });
 
 test.each([
+  [true, "Enregistrer les équipements à amortir"],
+  [false, undefined],
+])(
+  "an SCI is asked what its house loses where it pays corporate tax itself: %s",
+  (corporate_tax, title) => {
+    const { company, ...given } = facts({
+      periods: [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })],
+      balances: [
+        { exercise_id: "2025", account: "213", amount: 208_000, moved: true, nameless: 0 },
+      ],
+    });
+    const regime = { vat: "FRANCHISE", corporate_tax, annual_return: "RSI" } as const;
+    const sci = company && { ...company, legal_form: "SCI", regime };
+    const { action_plan } = snapshotOf({ ...given, company: sci }, undefined);
+    expect(action_plan.quick_actions.find(({ asset }) => asset)?.title).toBe(title);
+  },
+);
+
+test.each([
   ["2026-01-01", "Début 2026"],
   ["2026-03-03", "Début de l’exercice 2026"],
 ])("who kept the months of an exercise since %s is asked about “%s”", (start_date, named) => {
