@@ -14,7 +14,7 @@ import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { debit, type Line } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
-import { isSelfAssessed } from "./rules/vat";
+import { isSelfAssessed, isTakenAtTill } from "./rules/vat";
 import {
   loadItems,
   loadPaymentProgress,
@@ -158,9 +158,19 @@ function asThen(books: Books, approved: StoredEntry | undefined): Books {
 }
 
 /** What was approved as a charge is paid as one, also when an asset was recorded from it since. */
-function chargedThen(piece: Piece, approved: StoredEntry, rules: AssetRules): Piece {
+function chargedThen(read: Piece, approved: StoredEntry, rules: AssetRules): Piece {
+  const piece = waitingAsThen(read, approved);
   const isAsset = approved.lines.some(({ account_code }) => account_code.startsWith("2"));
   return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, () => true) };
+}
+
+/** The VAT of a till's closing waited for the bank in former versions: it falls due as it was approved. */
+function waitingAsThen(piece: Piece, { lines }: StoredEntry): Piece {
+  const { facts } = piece;
+  const isWaiting = lines.some(({ account_code }) => account_code === accounts.vatWaiting);
+  return facts.kind === "invoice" && isWaiting && isTakenAtTill(facts)
+    ? { ...piece, facts: { ...facts, settlementChannel: "unknown" } }
+    : piece;
 }
 
 const bearsNoVat = ({ facts }: Piece) =>

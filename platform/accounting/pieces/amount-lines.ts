@@ -44,6 +44,8 @@ interface EconomicLine {
 
 /** What was paid ahead; on an invoice, below zero, what it takes off for that. */
 export const advanceCategory = "acompte_fournisseur";
+/** Sold at a till and, below zero, used to pay there. */
+const giftCards = "bons_cadeaux";
 
 /** Whether a distance sale bears the VAT of its buyer's country. */
 export function isTaxedAbroad({
@@ -137,11 +139,14 @@ interface Counted extends PrintedAmounts {
  * own here, and the total is what is left to pay, whichever of the two was read.
  */
 function withAdvances(printed: PrintedAmounts): Counted {
+  const isPaidAhead = (category: string | undefined) =>
+    category === advanceCategory || (category === giftCards && printed.side === "sale");
   const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
-    accounting_category === advanceCategory && (montant_ht ?? montant_ttc ?? 0) < 0;
+    isPaidAhead(accounting_category) && (montant_ht ?? montant_ttc ?? 0) < 0;
   const netOf = (line: EconomicLine) => {
-    const { montant_ht, montant_ttc = noCents, taux_tva } = line;
-    const vatRate = taux_tva ?? printed.detail_ht[0]?.taux_tva ?? rateBehind(printed) ?? 0;
+    const { montant_ht, montant_ttc = noCents, taux_tva, accounting_category } = line;
+    const usualRate = accounting_category === giftCards ? 0 : printed.detail_ht[0]?.taux_tva;
+    const vatRate = taux_tva ?? usualRate ?? rateBehind(printed) ?? 0;
     const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
     return { ...line, taux_tva: vatRate, montant_ht: montant_ht ?? share(montant_ttc, untaxed) };
   };
@@ -149,15 +154,15 @@ function withAdvances(printed: PrintedAmounts): Counted {
   const economicLines = printed.economicLines.map((line) => (isAdvance(line) ? netOf(line) : line));
   const told = netLines({ ...printed, economicLines });
   const taken = printed.economicLines.filter(isAdvance).map(netOf);
-  if (taken.length === 0 || told.some(({ category }) => category === advanceCategory)) {
+  if (taken.length === 0 || told.some(({ category, net }) => isPaidAhead(category) && net < 0)) {
     return { ...printed, lines: withVat(told, printed), isDepositAlone: false };
   }
-  const nets = taken.map(({ description, ordered_category, montant_ht, taux_tva }) => ({
-    description,
-    category: advanceCategory,
-    ordered: ordered_category,
-    net: montant_ht,
-    vatRate: taux_tva,
+  const nets = taken.map((line) => ({
+    description: line.description,
+    category: line.accounting_category,
+    ordered: line.ordered_category,
+    net: line.montant_ht,
+    vatRate: line.taux_tva,
   }));
   const advances = withVat(nets, { ...printed, tva: undefined });
   const invoiced = {

@@ -16,6 +16,7 @@ const chart = new Chart(
     { code: "materiel", account_code: "2183", counter_account_code: "2183" },
     { code: "caution", account_code: "275", counter_account_code: "275" },
     { code: "acompte", account_code: "4091", counter_account_code: "4091" },
+    { code: "bons_cadeaux", account_code: "4197", counter_account_code: "4197" },
   ],
   new Set(),
 );
@@ -62,6 +63,27 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     facts("FACTURE_CLIENT", { accounting_category: "prestation", ...taxed(1000, 20, 1200) }),
     {},
     ["706 -1000", "4458 -200", "411 1200"],
+  ],
+  [
+    "a hairdresser's day at the till: its VAT waits for no bank, and gift cards are sold and used",
+    facts("FACTURE_CLIENT", {
+      accounting_category: "prestation",
+      receiver: { nom: "Clients de passage" },
+      settlement_channel: "bank",
+      montants: {
+        ttc: 650,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 500, taux_tva: 20 }],
+        montant_non_taxable: 50,
+      },
+      lignes_economiques: [
+        { montant_ht: 500, taux_tva: 20, accounting_category: "prestation" },
+        { montant_ttc: 50, montant_ht: 50, taux_tva: 0, accounting_category: "bons_cadeaux" },
+        { montant_ttc: -30, accounting_category: "bons_cadeaux" },
+      ],
+    }),
+    {},
+    ["706 -500", "4197 -20", "44571 -100", "411 620"],
   ],
   [
     "a credit note on goods sold",

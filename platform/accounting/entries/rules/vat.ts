@@ -1,6 +1,7 @@
 import { accounts, goods } from "../../core/accounts";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { abs, add, type Cents, negate, share, subtract } from "../../records/money";
+import { isOfTill } from "../../records/settling";
 import { chargesFrenchVat, isInUnion } from "../../records/third-parties";
 import { credit, type Line } from "./entry";
 
@@ -11,13 +12,22 @@ export const advances: ReadonlySet<string> = new Set([
   accounts.clientAdvance,
 ]);
 
+/** Customers paid what a till's closing counts, whenever their cards and cheques reach the bank. */
+export const isTakenAtTill = ({
+  side,
+  receiver,
+  settlementChannel,
+}: Pick<InvoiceFacts, "side" | "receiver" | "settlementChannel">) =>
+  side === "sale" && isOfTill(receiver?.name) && settlementChannel !== "unknown";
+
 /** For each account of an invoice, whether its VAT waits for the payment. */
 export function waitsForPayment(
-  { variant }: Pick<InvoiceFacts, "variant">,
+  facts: Pick<InvoiceFacts, "variant" | "side" | "receiver" | "settlementChannel">,
   invoiced: readonly string[],
 ): (account: string) => boolean {
+  const { variant } = facts;
   // A receipt proves that it was paid.
-  if (variant === "expense") return () => false;
+  if (variant === "expense" || isTakenAtTill(facts)) return () => false;
   if (variant === "advance" || invoiced.every((account) => advances.has(account))) {
     return () => true;
   }
