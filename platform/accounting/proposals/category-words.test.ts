@@ -40,10 +40,12 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["PRLV LOCAM PREMIER LOYER MAJORE"],
   ["VIR LEO ROUX REMB FRAIS"],
   ["Léo Roux · note de frais"],
-  ["PRLV MUTUELLE COTISATION T4"],
+  ["PRLV MUTUELLE COTISATION T4", "urssaf"],
   ["VIR ANA CORVAISIER REMB FRAIS", "remboursement_cca"],
   ["VIR CORVAISIER ANA APPORT", "versement_cca", 120],
   ["VIR A CORVAISIER", "versement_cca", 120],
+  ["VIR MME GUIVARCH NOLWENN", "versement_cca", 120],
+  ["VIR NOLWENN GUIVARC H", "versement_cca", 120],
   ["VIR C MOREL APPORT", "versement_cca", 120],
   ["VIR C MOREL APPORT CAPITAL", "apport_associe", 120],
   ["PRLV URSSAF 11/26", "urssaf"],
@@ -104,6 +106,7 @@ test.each<[text: string, category?: string, amount?: number]>([
   const managers = [
     { name: "Ana Corvaisier", is_employed: true },
     { name: "Inès Doucet", is_employed: false },
+    { name: "Nolwenn Guivarc’h", is_employed: true },
   ];
   const found = categoriesTold(
     { ...nothingKnown, categories, managers },

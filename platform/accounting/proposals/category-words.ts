@@ -110,12 +110,18 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
 function saysPerson(said: string, name: string) {
-  const words = name.split(/[\s'’-]+/).filter(Boolean);
   const isWhole = (word: string) => saysWord(said, word);
-  return (
-    words.some(isWhole) && words.every((word) => isWhole(word) || saysWord(said, word.charAt(0)))
-  );
+  // "Guivarc'h" is written in one word or in two.
+  return [name, name.replace(/['’]/g, "")].some((written) => {
+    const words = written.split(/[\s'’-]+/).filter(Boolean);
+    return (
+      words.some(isWhole) && words.every((word) => isWhole(word) || saysWord(said, word.charAt(0)))
+    );
+  });
 }
+
+/** All staff have one by law, and payslips owe it to the funds. Others insure the company itself. */
+const saysStaffsHealth = /^(?!.*\b(assur\w*|auto|rc|pro|multirisque|habitation)\b).*\bmutuelles?\b/;
 
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
@@ -149,7 +155,10 @@ export function categoriesTold(
   const said = plainWords(movement.label);
   const isPaid = movement.amount < 0;
   const fitting = categories.filter((one) => fitsSide(one, movement));
+  const named = managers.filter(({ name }) => saysPerson(said, name));
+  const isStaffsHealth = isPaid && hasStaff && named.length === 0 && saysStaffsHealth.test(said);
   const told = fitting.filter(({ category, label }) => {
+    if (category === "urssaf" && isStaffsHealth) return true;
     const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
     if (words) return words.test(said);
     return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
@@ -166,7 +175,6 @@ export function categoriesTold(
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
   // A deposit that leaves is mostly that of the company's own lease.
   if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
-  const named = managers.filter(({ name }) => saysPerson(said, name));
   // Without payslips of his own, what he calls his wages is money that he takes.
   if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {
     return fitting.filter(({ category }) => category === "remuneration_gerant");
