@@ -411,6 +411,26 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   expect(whole?.lines.map(({ choice }) => choice)).toEqual(["e"]);
 });
 
+test("a deposit of cheques is for days before it, though the next ones took cheques of the same price", () => {
+  const day = (date: string, cheque: number) => {
+    const means = { card: 300, vouchers: null, cheque, payouts: [] };
+    return piece(date, { date, open: 300 + cheque, sign: 1, party: "Clients de passage", means });
+  };
+  const first = (amount: number, days: readonly PayablePiece[]) => {
+    const deposit = { ...movement, amount, label: "REMISE CHEQUES" };
+    return (
+      suggestionsFor({ pieces: days }, deposit)[0]?.lines.flatMap(({ choice }) => choice ?? []) ??
+      []
+    );
+  };
+  const [before, eve] = [day("2026-03-05", 28), day("2026-03-06", 19)];
+  expect(first(28, [day("2026-03-12", 28), before])).toEqual(["2026-03-05"]);
+  expect(first(47, [day("2026-03-11", 28), eve, before]).toSorted()).toEqual([
+    "2026-03-05",
+    "2026-03-06",
+  ]);
+});
+
 test("a deposit is rather for two invoices than for four, and for none that are written weeks later", () => {
   const sale = (open: number, date = "2026-03-01") =>
     piece(`${open}`, { open, date, sign: 1, party: `Client ${open}` });

@@ -1,4 +1,5 @@
 import { isNamedBy, namedBy, saysWhole } from "../records/bank-texts";
+import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
@@ -116,6 +117,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
       .filter((piece) => !instalments.includes(piece) && !isOtherPurchase(piece))
       .filter((piece) => isExact(piece) || !isForAnother(piece))
+      // The next days of a salon take cheques of the same price.
+      .filter((piece) => closings.length === 0 || !isOfTill(piece.party) || isBefore(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),

@@ -2,6 +2,7 @@ import { isDirectDebit, saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { inEuros, joined } from "../records/texts";
 import type { PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -61,9 +62,13 @@ function ofOneMonth(
 const sumOf = (pieces: readonly PayablePiece[], sign: number) =>
   pieces.reduce((sum, piece) => sum + piece.sign * sign * toCents(piece.open), 0);
 
+/** No cheque was taken in after its deposit. */
+const wasThere = (piece: PayablePiece, { isBefore, isWritten }: LikelyPieces) =>
+  isOfTill(piece.party) ? isBefore(piece) : isWritten(piece);
+
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isAlong, isExact, isWritten } = likely;
+  const { movement, moved, open, payable, named, isAlong, isExact } = likely;
   const ofOneParty = groupBy(
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
@@ -72,7 +77,7 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   // than 200 and 300 of others.
   const cheques =
     movement.amount > 0 && saysCheques(movement.label) && !payable.some(isExact)
-      ? [["", payable.filter(isWritten)] as const]
+      ? [["", payable.filter((piece) => wasThere(piece, likely))] as const]
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = isDirectDebit(movement.label)
