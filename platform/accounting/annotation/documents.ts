@@ -336,6 +336,11 @@ export const documentSchemas = {
       montant_capital: number,
       montant_interets: number,
       montant_assurance: number,
+      montant_tva: {
+        ...number,
+        description:
+          "VAT that can be deducted, where the list is the invoice of all rents (« échéancier valant facture »): none for a car.",
+      },
       capital_restant_du: number,
     }),
   }),

@@ -1,5 +1,6 @@
 import type { TiesOf } from "../core/ties";
 import { chargedVatOn } from "../pieces/company-facts";
+import { rentPaid } from "../proposals/billed-rents";
 import { amountDue } from "../reconciliation/settlement";
 import { abs, add, type Cents, negate, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -139,6 +140,34 @@ export const bankFeeTies: TiesOf = (changed) => [
   ],
 ];
 
+/** A rent of equipment whose lessor bills them all at once, by one list. */
+function rentOfList(
+  item: SettledItem,
+  { label, date }: Settlement,
+  { rents, books }: Work,
+): PaymentItem | undefined {
+  const rent = rentPaid(rents, label ?? "", item.amount);
+  if (!rent || !chargedVatOn(books.company, date ?? undefined)) return undefined;
+  const [amount, vat] = [toCents(item.amount), toCents(rent.vat)];
+  return { kind: "direct", amount, category: "location_materiel", vat };
+}
+
+/** The list may come after its first payments. */
+export const rentTies: TiesOf = (changed) => [
+  [
+    [
+      ...changed.in("document").values("nature"),
+      ...changed
+        .in("source_file")
+        .rows.flatMap(({ extract_json }) => (Object(extract_json).echeances ? "ENGAGEMENT" : [])),
+    ].filter((nature) => nature === "ENGAGEMENT"),
+    `SELECT document_id FROM bank_transaction txn JOIN reconciliation_group recon ON recon.txn_id = txn.id
+     JOIN reconciliation_item item ON group_id = recon.id
+     WHERE cardinality($::text[]) > 0
+       AND coalesce(item.metadata->>'direct_category', recon.metadata->>'direct_category') = 'loyer'`,
+  ],
+];
+
 function otherItem(item: SettledItem, settlement: Settlement, work: Work): PaymentItem {
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
@@ -158,10 +187,13 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
       if (category === "services_bancaires") {
         return { kind: "direct", amount, category, vat: vatOfFee(item, settlement, work) };
       }
-      return told(
-        category,
-        { date: date ?? "", amount, text: label ?? "" },
-        work.books.on(date ?? undefined).employer,
+      return (
+        (category === "loyer" && rentOfList(item, settlement, work)) ||
+        told(
+          category,
+          { date: date ?? "", amount, text: label ?? "" },
+          work.books.on(date ?? undefined).employer,
+        )
       );
   }
 }

@@ -5,6 +5,8 @@ import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import type { BilledRent } from "../proposals/billed-rents";
+import { BILLED_RENTS_SQL } from "../proposals/facts-sql";
 import type { Day } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -44,6 +46,8 @@ export interface Work {
   readonly returns: ReadonlyMap<string, Day>;
   readonly books: Books;
   readonly loans: LoanSplit;
+  /** Those whose VAT no other paper tells. */
+  readonly rents: readonly BilledRent[];
   /** What was still owed in the books of another program, which have no pieces. */
   readonly formerDebts: readonly Line[];
   /** Their single invoices, whose VAT may fall due with the payment. */
@@ -64,11 +68,13 @@ export async function loadWork(
 ): Promise<Work | undefined> {
   const settlements = await loadSettlements(tx, pieceIds);
   const items = await loadItems(tx, settlements);
-  const paysLoan = ({ group_id, direct_category }: Settlement) =>
-    [
-      direct_category,
-      ...(items.get(group_id ?? "") ?? []).map((item) => item.direct_category),
-    ].includes("emprunt_versement");
+  const isPaid = (category: string) =>
+    settlements.some(({ group_id, direct_category }) =>
+      [
+        direct_category,
+        ...(items.get(group_id ?? "") ?? []).map((item) => item.direct_category),
+      ].includes(category),
+    );
   const paid = [...items.values()].flat().flatMap(({ doc_id }) => doc_id ?? []);
   const ids = [...new Set([...pieceIds, ...paid])];
   const pieces = await loadPieces(tx, ids, assets);
@@ -100,7 +106,8 @@ export async function loadWork(
       pieces.flatMap(({ id, stage }) => (stage === "reversed" ? id : [])),
     ),
     books,
-    loans: settlements.some(paysLoan) ? await loadLoanSplit(tx) : new Map(),
+    loans: isPaid("emprunt_versement") ? await loadLoanSplit(tx) : new Map(),
+    rents: isPaid("loyer") ? await tx.all<BilledRent>(BILLED_RENTS_SQL) : [],
     formerDebts: paysFormer ? await loadFormerDebts(tx) : [],
     formerBooks: paysFormer ? await loadFormerBooks(tx) : noFormerBooks,
     openingPayments: pieces.some(({ nature }) => nature === "OPENING_BALANCES")

@@ -4,7 +4,7 @@ import { Changed, type TiesOf } from "../core/ties";
 import { writtenOffTies } from "../entries/ledger";
 import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
-import { bankFeeTies } from "../entries/payment-items";
+import { bankFeeTies, rentTies } from "../entries/payment-items";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
 import { doubledTies } from "../made-records/doubled-movements";
@@ -105,6 +105,7 @@ const allTies: readonly TiesOf[] = [
   untaxedSaleTies,
   formerRegimeTies,
   bankFeeTies,
+  rentTies,
   ruleTies,
   partyTies,
   companyTies,

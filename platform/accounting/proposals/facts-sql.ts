@@ -4,6 +4,7 @@ import { mayBeTwin } from "../records/pieces";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
+import type { BilledRent } from "./billed-rents";
 import type {
   Known,
   Manager,
@@ -82,6 +83,13 @@ export const taxDebtsSql = ({
     AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
   GROUP BY 1 HAVING sum(credit - debit) > 0`;
 
+/** Rents whose list tells the VAT in them. */
+export const BILLED_RENTS_SQL = sql<BilledRent>`SELECT DISTINCT extract_json->>'organisme' AS lessor,
+    (due->>'montant_total')::numeric AS amount, (due->>'montant_tva')::numeric AS vat
+  FROM document JOIN source_file file ON file.id = source_file_id
+  CROSS JOIN jsonb_path_query(extract_json, '$.echeances[*]') AS due
+  WHERE nature = 'ENGAGEMENT' AND counts(document) AND (due->>'montant_tva')::numeric > 0`;
+
 /** Banks rarely write what an issuer of vouchers pays out, but his bill speaks of them. */
 export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.name
   FROM document bill JOIN third_party party ON party.id = third_party_id
@@ -158,6 +166,7 @@ export function statementsFor(movement: Movement, list: readonly Movement[] = [m
     payers: payerSql(movement.id),
     issuers: ISSUERS_SQL,
     taxes: taxDebtsSql(movement),
+    rents: BILLED_RENTS_SQL,
     closings: netClosingSql(movement.id),
     companies: companySql(day),
   };
@@ -173,7 +182,7 @@ export function knownFrom(
   facts: Facts,
   categories: readonly DirectCategory[],
 ): Known {
-  const { movements, managers, taxes } = facts;
+  const { movements, managers, taxes, rents } = facts;
   const [company] = facts.companies;
   return {
     pieces: payablePieces(movement, facts),
@@ -182,6 +191,7 @@ export function knownFrom(
     usual: facts.usual.filter((one) => one.movement === movement.id),
     managers,
     taxes,
+    rents,
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: facts.payers[0] ?? unknownPayer,
     issuers: facts.issuers.map(({ name }) => name),

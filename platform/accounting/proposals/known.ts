@@ -4,6 +4,7 @@ import type { Nature } from "../records/labels";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Payer, type ToldMeans, unknownPayer } from "../records/takings";
 import { joined } from "../records/texts";
+import type { BilledRent } from "./billed-rents";
 
 export type Movement = Pick<BankTransactionRecord, "id" | "amount" | "label" | "operation_date">;
 
@@ -105,6 +106,7 @@ export interface Known {
   /** Whose bills speak of vouchers. */
   readonly issuers: readonly string[];
   readonly taxes: readonly TaxDebt[];
+  readonly rents: readonly BilledRent[];
   readonly netClosing: NetClosing | undefined;
   /** The own name. */
   readonly company: string;
@@ -128,6 +130,7 @@ export const nothingKnown: Known = {
   payer: unknownPayer,
   issuers: [],
   taxes: [],
+  rents: [],
   netClosing: undefined,
   company: "",
   begun: null,

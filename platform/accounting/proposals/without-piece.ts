@@ -1,4 +1,5 @@
-import { inFewWords, joined } from "../records/texts";
+import { inEuros, inFewWords, joined } from "../records/texts";
+import { rentPaid } from "./billed-rents";
 import { categoriesTold } from "./category-words";
 import { fitsSide, type Known, type Movement } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -25,6 +26,18 @@ export function proposeCategories(
     );
   const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
   if (taxes.length > 0) return taxes;
+  const rent = rentPaid(known.rents, movement.label, -movement.amount);
+  const asRent = categories.find(({ category }) => category === "loyer");
+  if (rent && asRent && !hasPaper("location_materiel")) {
+    return [
+      {
+        label: asRent.label,
+        description: `Échéance de «\u00a0${rent.lessor}\u00a0», dont ${inEuros(rent.vat)} de TVA`,
+        lines: wholeLine("DIRECT", asRent.category, movement),
+        isSure: true,
+      },
+    ];
+  }
   /** Its paper may be there, though the bank names nobody. */
   const isOfOther = payable.some(isExact);
   const byWords = categoriesTold(known, movement);
