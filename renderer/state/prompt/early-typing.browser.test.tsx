@@ -21,20 +21,42 @@ test("keys that something else has taken come up in no later prompt", async () =
   expect(takeEarlyKeys()).toEqual({ typed: "" });
 });
 
-test("who clicks into the prompt before its draft is read goes on with what he typed", async () => {
+/** The prompt, whose draft is still being read. */
+function showPrompt() {
   const refuse = (event: InputEvent) => {
     event.preventDefault();
     keepForDraft(event);
   };
   show(() => (
     // biome-ignore lint/a11y/useSemanticElements: as the prompt is
-    <div role="textbox" tabIndex={0} aria-label="Message" contentEditable onBeforeInput={refuse}>
+    <div
+      role="textbox"
+      tabIndex={0}
+      aria-label="Message"
+      data-main-field
+      contentEditable
+      onBeforeInput={refuse}
+    >
       …
     </div>
   ));
+  return page.getByRole("textbox", { name: "Message" });
+}
+
+test("the letter that leads to the prompt before its draft is read is there once", async () => {
+  const prompt = showPrompt();
+  const lead = () => (prompt.element() as HTMLElement).focus();
+  document.addEventListener("keydown", lead);
+  onTestFinished(() => document.removeEventListener("keydown", lead));
+  keepEarlyTyping();
+  await userEvent.keyboard("enregistre");
+  expect(takeEarlyKeys().typed).toBe("enregistre");
+});
+
+test("who clicks into the prompt before its draft is read goes on with what he typed", async () => {
   keepEarlyTyping();
   await userEvent.keyboard("Bon");
-  await userEvent.click(page.getByRole("textbox", { name: "Message" }));
+  await userEvent.click(showPrompt());
   await userEvent.keyboard("jj{Backspace}our");
   expect(takeEarlyKeys().typed).toBe("Bonjour");
   // In the next session, whose draft is read in its turn.

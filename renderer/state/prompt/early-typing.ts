@@ -41,7 +41,8 @@ export function keepEarlyTyping(): void {
         if (key.length === 1) keys.shortcut = { press, typed: "" };
       } else if (isPrompt(press.target)) return;
       else if (key === "Backspace") eraseEarly();
-      else if (key.length === 1) typeEarly(key);
+      // Once the prompt is there, it takes this very letter, and tells it by itself.
+      else if (key.length === 1 && !document.querySelector("[data-main-field]")) typeEarly(key);
     },
     untilTaken,
   );
