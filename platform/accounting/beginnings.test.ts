@@ -456,7 +456,7 @@ test("what is older than the opening balances counts in them alone", async () =>
       "SELECT entry_date AS day FROM journal_entry_header WHERE source_doc_id = $1",
       [document_id],
     );
-    expect(entry?.day).toBe(`${lastYear + 1}-01-01`);
+    expect(entry?.day).toBe(`${lastYear}-07-01`);
   }
 });
 

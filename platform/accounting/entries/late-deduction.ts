@@ -53,7 +53,9 @@ export async function deductedLater(
   const { journal, date, lines } = entry;
   const isAwaited = countedLater === "awaited";
   if (isAwaited || (countedLater && (await isInClosedExercise(tx, date)))) {
-    const day = await firstOpenDay(tx, isAwaited ? date : undefined);
+    // Where no return has to tell its VAT apart, it counts beside its payment, though the next year has begun.
+    const isNext = isAwaited || !lines.some(isDeducted);
+    const day = await firstOpenDay(tx, isNext ? date : undefined);
     return [{ ...entry, date: day ?? date, lines: lines.map(apart) }];
   }
   if (!isDeductedLater(journal, lines)) return [entry];
