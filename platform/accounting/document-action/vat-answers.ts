@@ -7,7 +7,7 @@ import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { broughtAlong } from "../qualification/bought-before";
 import { exported, withOperation } from "../qualification/known-treatment";
-import { withTips } from "../qualification/tips";
+import { withDebts } from "../qualification/tips";
 import { withVatInside } from "../qualification/untaxed-sales";
 import type { PieceBlockingCode } from "../records/blockings";
 import { toCents } from "../records/money";
@@ -64,12 +64,12 @@ export const vatAnswers = {
     await reverseDocument(call, id, undefined, true);
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
-    const answer = chosen(resolution, ["tips", "export", "sale"]);
+    const answer = chosen(resolution, ["tips", "gift_cards", "export", "sale"]);
     const [piece] = await loadPieces(tx, [id]);
     if (answer === "export") {
       return remember(answer, { data: withOperation(piece?.data, exported) });
     }
-    const isTips = answer === "tips" && piece?.facts.kind === "invoice";
-    await remember(answer, isTips ? { data: withTips(piece.facts) } : {});
+    const isDebt = answer !== "sale" && piece?.facts.kind === "invoice";
+    await remember(answer, isDebt ? { data: withDebts(piece.facts, answer) } : {});
   },
 } satisfies Partial<Record<PieceBlockingCode, Answerer>>;

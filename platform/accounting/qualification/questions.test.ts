@@ -271,7 +271,7 @@ test("a till's VAT in one sum is asked for rate by rate", async () => {
   );
 });
 
-test("what a till took without VAT is asked about: tips are the staff's, and sales are told once", async () => {
+test("what a till took without VAT is asked about: tips are the staff's, gift cards are owed, and sales are told once", async () => {
   const report = (day: string, nom: string, accounting_category = "vente_produits_finis") =>
     desk.bring("FACTURE_CLIENT", {
       numero_facture: `Z-${day}`,
@@ -295,6 +295,10 @@ test("what a till took without VAT is asked about: tips are the staff's, and sal
   const [booked] = await desk.entriesOf(restaurant);
   expect(booked?.lines).toContain("421 -30");
   expect(booked?.lines).toContain("411 1430");
+
+  const salon = await report("06", "Clients du salon", "prestation_services");
+  await answer(salon, "untaxed_takings", { action: "gift_cards" });
+  expect((await desk.entriesOf(salon))[0]?.lines).toContain("4197 -30");
 
   const [first, second] = [await report("02", "Boutique"), await report("03", "Boutique")];
   await answer(first, "untaxed_takings", { action: "sale" });

@@ -10,8 +10,8 @@ import { unknownPayer } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import { exported, withOperation } from "./known-treatment";
 
-/** Owed to the staff, in no box of a return. */
-const tips = "salaires_net";
+/** Taken at the till without being a sale, and in no box of a return: owed to the staff, or to who holds a card. */
+const owed = { tips: "salaires_net", gift_cards: "bons_cadeaux" } as const;
 
 /** What a till took without VAT beside taxed sales, and as one of them. A manager's rents are those of a flat. */
 function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
@@ -53,6 +53,7 @@ export async function tipsQuestions(
       `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. S’agit-il de pourboires, qui reviennent au personnel\u00a0?`,
       choices(
         { value: "tips", label: "Oui, des pourboires" },
+        { value: "gift_cards", label: "Non, des cartes cadeaux vendues" },
         { value: "export", label: "Non, des ventes expédiées hors de l’Union européenne" },
         { value: "sale", label: "Non, d’autres ventes sans TVA" },
       ),
@@ -104,11 +105,11 @@ export const tipsTies: TiesOf = (changed) => [
   ],
 ];
 
-/** The lines of a till report, with its tips as what they are. */
-export function withTips(facts: InvoiceFacts): Data {
+/** The lines of a till report, with its tips or gift cards as what they are. */
+export function withDebts(facts: InvoiceFacts, told: keyof typeof owed): Data {
   const untaxed = untaxedLines(facts);
   return withCategories(
     facts,
-    facts.lines.map((line) => (untaxed.includes(line) ? tips : line.category)),
+    facts.lines.map((line) => (untaxed.includes(line) ? owed[told] : line.category)),
   );
 }
