@@ -54,7 +54,8 @@ export function SidewaysEdges(props: { readonly scroller: HTMLElement | undefine
     }
     // Thousands of rows go by without it.
     const onScroll = () => scroller.scrollLeft !== left && follow();
-    follow();
+    // Told at once, after the table was laid out: asked now, it would be laid out once more.
+    sizes.observe(scroller, { box: "border-box" });
     scroller.addEventListener("scroll", onScroll, { passive: true });
     onCleanup(() => {
       sizes.disconnect();

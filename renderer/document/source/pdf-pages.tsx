@@ -25,6 +25,18 @@ const MOST_DENSITY = 3;
 const MARGIN = 20;
 const RESIZE_PAUSE = 150;
 
+/**
+ * Each file has a worker of its own, which ends with it. The next one is started ahead: that takes longer than to
+ * draw a page.
+ */
+let spare: pdf.PDFWorker | undefined;
+function takeWorker(): pdf.PDFWorker {
+  const worker = spare ?? new pdf.PDFWorker();
+  spare = undefined;
+  return worker;
+}
+const startNextWorker = () => requestIdleCallback(() => (spare ??= new pdf.PDFWorker()));
+
 const reasonOf = (error: unknown) =>
   unreadable[error instanceof Error && error.name === "PasswordException" ? "closed" : "damaged"];
 
@@ -60,21 +72,25 @@ export function TolvoPdfPages(props: { readonly src: string }) {
     onCleanup(() => {
       isLate = true;
     });
+    const worker = takeWorker();
     const file = await blobFromDataUri(src)?.arrayBuffer();
     const task = pdf.getDocument({
+      worker,
       data: new Uint8Array(file ?? new ArrayBuffer(0)),
       wasmUrl: parts("wasm"),
       standardFontDataUrl: parts("standard_fonts"),
       cMapUrl: parts("cmaps"),
     });
+    const close = () => void task.destroy().finally(() => worker.destroy());
     try {
       const document = await task.promise;
       const usual = sizeOf(await document.getPage(1));
       if (isLate) throw new Error("Nobody waits for this file any more");
-      return { task, document, usual };
+      startNextWorker();
+      return { close, document, usual };
     } catch (error) {
-      // Each file has a worker of its own, which would keep it for good.
-      void task.destroy();
+      // The worker would keep it for good.
+      close();
       throw error;
     }
   }
@@ -82,12 +98,12 @@ export function TolvoPdfPages(props: { readonly src: string }) {
     on(
       () => (opened.error ? undefined : opened.latest),
       (_, former) => {
-        void former?.task.destroy();
+        former?.close();
         return opened.error ? undefined : opened.latest;
       },
     ),
   );
-  onCleanup(() => void (opened.error ? undefined : opened.latest?.task.destroy()));
+  onCleanup(() => opened.error || opened.latest?.close());
 
   onMount(() => {
     let pause: ReturnType<typeof setTimeout> | undefined;

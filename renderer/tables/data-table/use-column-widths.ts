@@ -64,6 +64,17 @@ function isCut(cell: HTMLElement): boolean {
   return content.getBoundingClientRect().width > room + 0.05;
 }
 
+/** The cells with the most signs in each column: only these may be cut, and to look at all takes a while. */
+function longest(cells: readonly HTMLElement[]): readonly HTMLElement[] {
+  const most = new Map<number, number>();
+  const signsOf = (cell: HTMLElement) => cell.textContent?.length ?? 0;
+  const place = (cell: HTMLElement) => (cell instanceof HTMLTableCellElement ? cell.cellIndex : 0);
+  for (const cell of cells) {
+    most.set(place(cell), Math.max(most.get(place(cell)) ?? 0, signsOf(cell)));
+  }
+  return cells.filter((cell) => signsOf(cell) === most.get(place(cell)));
+}
+
 const nothing: Measures = { wanted: [], needed: [], signs: [] };
 
 function measureHeads(scroller: HTMLElement) {
@@ -171,13 +182,18 @@ export function useColumnWidths(options: {
   });
   /** A total grows with its rows, past the longest of their amounts, and no two numbers are equally wide. */
   createEffect(
-    on(options.rows, () => {
-      const figures = () => cells("tfoot [data-align=right], [data-index] > [data-whole]");
-      const look = requestAnimationFrame(
-        () => isMeasured() && figures().some(isCut) && measureAnew(),
-      );
-      onCleanup(() => cancelAnimationFrame(look));
-    }),
+    on(
+      options.rows,
+      () => {
+        const figures = () => cells("tfoot [data-align=right], [data-index] > [data-whole]");
+        const look = requestAnimationFrame(
+          () => isMeasured() && longest(figures()).some(isCut) && measureAnew(),
+        );
+        onCleanup(() => cancelAnimationFrame(look));
+      },
+      // The first rows are measured as they are.
+      { defer: true },
+    ),
   );
   createEffect(() => {
     const element = scroller();
