@@ -4,6 +4,13 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { rolldown } from "rolldown";
 
+interface Listening {
+  readonly port: number;
+  readonly username: string;
+  readonly password: string;
+  readonly cors: readonly string[];
+}
+
 const root = join(import.meta.dirname, "../../..");
 
 /** The server as a program, for tests that end it without a warning. */
@@ -21,15 +28,16 @@ export async function buildServer() {
   await bundle.close();
   const entry = pathToFileURL(join(folder, "index.mjs")).href;
   return {
-    start: (env: Record<string, string>) => start(entry, env),
+    start: (env: Record<string, string>, options?: Listening) => start(entry, env, options),
     remove: () => rmSync(folder, { recursive: true }),
   };
 }
 
-async function start(entry: string, env: Record<string, string>) {
+async function start(entry: string, env: Record<string, string>, options?: Listening) {
+  const listening = JSON.stringify({ port: 0, hostname: "127.0.0.1", ...options });
   const script = `
     const { Server } = await import(${JSON.stringify(entry)});
-    const { port } = await Server.listen({ port: 0, hostname: "127.0.0.1" });
+    const { port } = await Server.listen(${listening});
     console.log(port);`;
   const child = spawn(process.execPath, ["--input-type=module", "-e", script], {
     env,
@@ -43,6 +51,7 @@ async function start(entry: string, env: Record<string, string>) {
 }
 
 async function kill(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
   const gone = new Promise((resolve) => child.once("exit", resolve));
   child.kill("SIGKILL");
   await gone;

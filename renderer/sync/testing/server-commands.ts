@@ -1,28 +1,25 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserCommand } from "vitest/node";
+import { buildServer } from "../../../platform/agent-server/testing/server-process";
 import { freePort } from "../../../scripts/lib/running.mjs";
 
 interface Running {
   readonly home: string;
   readonly port: number;
+  readonly program: Awaited<ReturnType<typeof buildServer>>;
   readonly origin: string;
-  process: ChildProcess;
+  process: Awaited<ReturnType<typeof start>>;
 }
 
 /** By test file: several of them run at once. */
 const running = new Map<string | undefined, Running>();
 
-async function start({ home, port, origin }: Omit<Running, "process">): Promise<ChildProcess> {
-  const program = join(process.cwd(), "renderer/sync/testing/server-program.mjs");
-  const server = join(process.cwd(), "out/resources/ferrolin-server/index.mjs");
-  const child = spawn(process.execPath, [program, server, String(port), origin], {
-    stdio: ["ignore", "pipe", "inherit"],
-    env: {
-      PATH: process.env.PATH,
+const start = ({ home, port, program, origin }: Omit<Running, "process">) =>
+  program.start(
+    {
+      PATH: process.env.PATH ?? "",
       XDG_DATA_HOME: join(home, "data"),
       XDG_CONFIG_HOME: join(home, "config"),
       XDG_STATE_HOME: join(home, "state"),
@@ -30,26 +27,19 @@ async function start({ home, port, origin }: Omit<Running, "process">): Promise<
       FERROLIN_TEST_PROVIDER: join(home, "answers.json"),
       VOR_EVOVUZ_BIN: join(process.cwd(), "platform/agent-server/testing/tool-server.mjs"),
     },
-  });
-  await once(child.stdout, "data");
-  return child;
-}
+    { port, username: "ferrolin", password: "secret", cors: [origin] },
+  );
 
-async function kill(child: ChildProcess) {
-  if (child.exitCode !== null) return;
-  child.kill("SIGKILL");
-  await once(child, "exit");
-}
-
-/** Starts the built agent server for a page under test. */
+/** Starts an agent server for a page under test. */
 export const startAgentServer: BrowserCommand<[origin: string]> = async ({ testPath }, origin) => {
   const home = mkdtempSync(join(tmpdir(), "sync-test-"));
   const directory = join(home, "société");
   mkdirSync(directory);
   writeFileSync(join(home, "answers.json"), '{"answers":[]}');
-  const place = { home, origin, port: await freePort() };
-  running.set(testPath, { ...place, process: await start(place) });
-  return { url: `http://127.0.0.1:${place.port}`, password: "secret", directory };
+  const place = { home, origin, port: await freePort(), program: await buildServer() };
+  const server = await start(place);
+  running.set(testPath, { ...place, process: server });
+  return { url: server.baseUrl, password: "secret", directory };
 };
 
 /** What the model will answer to the next prompts. */
@@ -59,8 +49,7 @@ export const answerPrompts: BrowserCommand<[answers: unknown[]]> = ({ testPath }
 };
 
 export const killAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
-  const server = running.get(testPath);
-  if (server) await kill(server.process);
+  await running.get(testPath)?.process.kill();
 };
 
 /** Starts a killed server again, on the same port and data. */
@@ -72,7 +61,8 @@ export const reviveAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
 export const stopAgentServer: BrowserCommand<[]> = async ({ testPath }) => {
   const server = running.get(testPath);
   if (!server) return;
-  await kill(server.process);
+  await server.process.kill();
+  server.program.remove();
   rmSync(server.home, { recursive: true, force: true });
   running.delete(testPath);
 };
