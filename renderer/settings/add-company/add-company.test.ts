@@ -3,7 +3,7 @@ import type { Platform } from "../../foundation/platform/platform";
 import { identityOf } from "../company/identity/books";
 import type { OnboardingPeriod } from "../company-sql";
 import { createCompany, type NewCompany } from "./create-company";
-import { goesWithExercise, periodGroups } from "./periods";
+import { periodGroups } from "./period-groups";
 
 const company: NewCompany = {
   identity: identityOf("123456789", undefined, "Aubry"),
@@ -55,14 +55,6 @@ const january: OnboardingPeriod = {
   managed_externally: false,
   is_undecided: false,
 };
-
-test("who keeps an exercise keeps its periods", () => {
-  const december = { ...january, start_date: "2025-12-01", end_date: "2025-12-31" };
-  const year = { ...december, type: "EXERCICE", start_date: "2025-01-01" } as const;
-  const later = { ...december, end_date: "2026-01-31" };
-  const periods = [{ ...year, managed_externally: true }, december, later];
-  expect(periods.map((period) => goesWithExercise(period, periods))).toEqual([false, true, false]);
-});
 
 test("periods stand in the order in which they are declared", () => {
   const groups = periodGroups([january, { ...january, type: "EXERCICE" }, january]);

@@ -8,10 +8,15 @@ import { announce } from "../../foundation/window-events";
 import { TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { formatDisplay } from "../../tables/date-field/days";
+import {
+  goesWithExercise,
+  MANAGEMENT_OPTIONS,
+  managementOf,
+  UNDECIDED,
+} from "../company/periods/periods";
 import { ONBOARDING_PERIODS_SQL, type OnboardingPeriod } from "../company-sql";
-import { MANAGEMENT_OPTIONS, managementOf, UNDECIDED } from "../tables/periods";
 import { callToolIn } from "./create-company";
-import { goesWithExercise, periodGroups } from "./periods";
+import { periodGroups } from "./period-groups";
 
 const fail = (title: string, description: string) => tellFailure(description, title);
 

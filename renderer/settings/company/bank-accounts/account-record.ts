@@ -4,7 +4,6 @@ import type { McpToolResult } from "../../../data/calls/answers";
 import type { OpenBooks } from "../../../data/open-books";
 import { createKeptRecord } from "../../../forms/kept-record";
 import type { CompanyReading } from "../../company-reads";
-import { FEC_ACCOUNT_PATTERN, isBankIdentityPatch, normalizeIban } from "../../tables/banks";
 
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
 export type AccountFields = Omit<
@@ -17,11 +16,11 @@ export const fromSettings = (reason: string) => ({
   basis: { kind: "ui_click", ref: "settings.banks" } as const,
 });
 
-const isEmptyOr = (pattern: RegExp, text: string | null) => !text || pattern.test(text);
 /** Own invoices print it: with a mistyped one no payment arrives. */
 export const isIbanRight = ({ iban }: AccountFields) => !iban || isIban(iban);
+/** The bank's account in the books. */
 export const isFecAccount = ({ fec_account }: AccountFields) =>
-  isEmptyOr(FEC_ACCOUNT_PATTERN, fec_account);
+  !fec_account || /^512\d{0,5}$/.test(fec_account);
 
 export const FEC_ACCOUNT_REFUSED = "Le compte FEC doit commencer par 512 (ex\u00a0: 5121).";
 
@@ -32,7 +31,7 @@ export function tidyAccount<Account extends AccountFields>(typed: Account): Acco
     ...typed,
     label: typed.label.trim(),
     bank_name: textOf(typed.bank_name),
-    iban: normalizeIban(typed.iban ?? "") || null,
+    iban: typed.iban?.replace(/\s/g, "").toUpperCase() || null,
     bic: textOf(typed.bic)?.toUpperCase() ?? null,
     fec_account: textOf(typed.fec_account),
   };
@@ -47,14 +46,17 @@ export const describeAccount = ({ bank_name, iban, fec_account, is_printed }: Ba
   ].join(" — ");
 
 /** What tells the account at its bank has a way of its own into the books. */
+const isIdentity = ([field]: readonly [string, unknown]) =>
+  ["bank_name", "iban", "bic"].includes(field);
+
 async function saveAccount(
   id: string,
   changed: Partial<BankAccountRecord>,
   { mcpCall }: OpenBooks,
 ): Promise<McpToolResult> {
   const fields = Object.entries(changed);
-  const identity = fields.filter(([field]) => isBankIdentityPatch({ [field]: null }));
-  const others = fields.filter(([field]) => !isBankIdentityPatch({ [field]: null }));
+  const identity = fields.filter(isIdentity);
+  const others = fields.filter((field) => !isIdentity(field));
   let answer: McpToolResult = { status: "OK" };
   if (identity.length > 0) {
     answer = await mcpCall("bank_action", {

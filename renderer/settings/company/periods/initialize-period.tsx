@@ -4,13 +4,11 @@ import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settin
 import { SettingsHeader, SettingsPage, SettingsSection, SettingsValue } from "../../blocks/blocks";
 import {
   INITIALIZE_PERIOD_TYPE_OPTIONS,
-  initializePeriodMonth,
   initializePeriodMonthLabel,
   initializePeriodMonthOptions,
   initializePeriodYearOptions,
-} from "../../tables/periods";
-
-export type NewPeriodType = (typeof INITIALIZE_PERIOD_TYPE_OPTIONS)[number]["value"];
+  type NewPeriodType,
+} from "./new-period";
 
 /** What the chosen month stands for, and the period that it leads to. */
 const targets: Readonly<Record<NewPeriodType, { month: string; target(month: string): string }>> = {
@@ -49,7 +47,7 @@ export function InitializePeriodView(props: {
   const [type, setType] = createSignal<NewPeriodType>("TVA");
   const [year, setYear] = createSignal(start.year);
   const [month, setMonth] = createSignal(start.month);
-  const periodMonth = () => initializePeriodMonth(year(), month());
+  const periodMonth = () => `${year()}-${month()}`;
 
   return (
     <SettingsPage>

@@ -5,8 +5,7 @@ import { tellChange } from "../../../forms/tell-change";
 import { counted } from "../../../foundation/plural";
 import { showToast } from "../../../kit/toast/toast";
 import type { CompanyReading } from "../../company-reads";
-import { initializePeriodMonthLabel, typeLabel } from "../../tables/periods";
-import type { NewPeriodType } from "./initialize-period";
+import { initializePeriodMonthLabel, type NewPeriodType, typeLabel } from "./new-period";
 
 export type PeriodAction = "CLOSE" | "REOPEN" | "SET_MANAGED_EXTERNALLY" | "INITIALIZE_PERIOD";
 

@@ -13,15 +13,10 @@ import {
   SettingsSection,
   SettingsValue,
 } from "../../blocks/blocks";
-import {
-  MANAGEMENT_OPTIONS,
-  managementOf,
-  stageLabel,
-  typeLabel,
-  UNDECIDED,
-} from "../../tables/periods";
+import { typeLabel } from "./new-period";
 import type { PeriodAction } from "./period-actions";
 import { canClose, closeHint, missingForClosing, type SettingsPeriod } from "./period-list";
+import { MANAGEMENT_OPTIONS, managementOf, stageLabel, UNDECIDED } from "./periods";
 import "./period-detail.css";
 
 export function PeriodDetailView(props: {

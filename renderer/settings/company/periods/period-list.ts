@@ -2,15 +2,13 @@ import type { PeriodPhase } from "../../../../platform/accounting/records/period
 import { counted } from "../../../foundation/plural";
 import { groupBy } from "../../../foundation/values";
 import { formatDisplay } from "../../../tables/date-field/days";
-import { goesWithExercise } from "../../add-company/periods";
 import type { CountedPeriodRow } from "../../company-sql";
 import {
   compareIsoAsc,
-  compareIsoDesc,
   containsPeriod,
-  FALLBACK_TYPE_ORDER,
+  goesWithExercise,
   periodStateManagementLabel,
-} from "../../tables/periods";
+} from "./periods";
 
 export interface SettingsPeriod extends CountedPeriodRow {
   readonly closable: boolean;
@@ -31,11 +29,19 @@ export const readPeriodRows = (rows: readonly PeriodRow[]): SettingsPeriod[] =>
     };
   });
 
+/** Among periods that are due and begin on the same days. */
+const typeOrder: Readonly<Record<string, number>> = {
+  TVA: 0,
+  IS_ACOMPTE: 1,
+  IS_SOLDE: 2,
+  EXERCICE: 3,
+};
+
 /** In the order in which they are to be declared. */
 const comparePeriodsWithinExercise = (left: SettingsPeriod, right: SettingsPeriod) =>
   compareIsoAsc(left.due_date ?? left.end_date, right.due_date ?? right.end_date) ||
   compareIsoAsc(left.start_date, right.start_date) ||
-  (FALLBACK_TYPE_ORDER[left.type] ?? 0) - (FALLBACK_TYPE_ORDER[right.type] ?? 0) ||
+  (typeOrder[left.type] ?? 0) - (typeOrder[right.type] ?? 0) ||
   left.label.localeCompare(right.label);
 
 interface PeriodGroup {
@@ -47,7 +53,7 @@ interface PeriodGroup {
 export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): PeriodGroup[] {
   const exercises = periods
     .filter(({ type }) => type === "EXERCICE")
-    .sort((left, right) => compareIsoDesc(left.start_date, right.start_date));
+    .sort((left, right) => compareIsoAsc(right.start_date, left.start_date));
   const exerciseOf = (period: SettingsPeriod) =>
     period.type === "EXERCICE"
       ? period
@@ -64,7 +70,7 @@ export function groupPeriodsByExercise(periods: readonly SettingsPeriod[]): Peri
     })
     .sort(
       (left, right) =>
-        compareIsoDesc(left.start, right.start) || left.title.localeCompare(right.title),
+        compareIsoAsc(right.start, left.start) || left.title.localeCompare(right.title),
     );
 }
 

@@ -3,10 +3,10 @@ import { SettingsEmpty, SettingsSection } from "../../blocks/blocks";
 import { SettingsOpenRow } from "../../blocks/open-row";
 import { useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
-import { periodListLabel } from "../../tables/periods";
 import { ListTab } from "../record/list-tab";
 import { ClosedDay, createPart } from "../record/part";
-import { InitializePeriodView, type NewPeriodType } from "./initialize-period";
+import { InitializePeriodView } from "./initialize-period";
+import type { NewPeriodType } from "./new-period";
 import { createPeriodActions } from "./period-actions";
 import { PeriodDetailView } from "./period-detail";
 import {
@@ -15,6 +15,7 @@ import {
   periodListDescription,
   readPeriodRows,
 } from "./period-list";
+import { periodListLabel } from "./periods";
 
 /** The company's exercises, and what is declared in each. */
 export function SettingsPeriods() {

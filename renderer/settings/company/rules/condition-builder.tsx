@@ -12,10 +12,12 @@ import {
   buildListCondition,
   conditionField,
   conditionListValues,
-  getFieldDefFrom,
+  defaultCondition,
+  fieldNamed,
   OP_LABELS,
-} from "../../tables/conditions";
-import { defaultCondition, valueOptions, withOperator } from "./conditions";
+  valueOptions,
+  withOperator,
+} from "./conditions";
 import "./condition-builder.css";
 
 interface ConditionBuilderProps {
@@ -81,8 +83,7 @@ function ConditionRow(props: {
 }) {
   const field = () => conditionField(props.condition());
   const op = () => props.condition().op ?? "eq";
-  const definition = () =>
-    getFieldDefFrom(new Map(props.fields.map((known) => [known.field, known])), field());
+  const definition = () => fieldNamed(props.fields, field());
   const values = () => valueOptions(definition());
   const chosen = () => {
     const held = conditionListValues(props.condition());

@@ -3,15 +3,52 @@ import type {
   RuleCondition,
   RuleOperator,
 } from "../../../../platform/accounting/records/qualification";
-import {
-  buildListCondition,
-  conditionListValues,
-  formatValue,
-  rawValue,
-} from "../../tables/conditions";
+import { plainText } from "../../../kit/plain-text";
 
-const firstValue = ({ values: [first] }: ConditionField) =>
-  first === undefined ? undefined : rawValue(first);
+export const OP_LABELS: Readonly<Record<RuleOperator, string>> = {
+  eq: "=",
+  any: "any",
+  gt: ">",
+  gte: ">=",
+  lt: "<",
+  lte: "<=",
+  is_null: "non renseigné",
+};
+
+/** The key of a user's rule, from its title: "Frais de réception" gives "frais_de_reception". */
+export function generateKey(title: string): string {
+  const words = plainText(title).match(/[a-z0-9]+/g);
+  return words?.join("_") ?? "custom_rule";
+}
+
+export const conditionField = ({ field }: RuleCondition): string => field ?? "expense_category";
+
+/** A field that is no longer on offer can still be compared. */
+export const fieldNamed = (fields: readonly ConditionField[], name: string): ConditionField =>
+  fields.find(({ field }) => field === name) ?? {
+    field: name,
+    label: name,
+    type: "list",
+    values: [],
+    ops: ["eq"],
+  };
+
+export const valueOptions = ({ values }: ConditionField) =>
+  values.map((value) => (typeof value === "string" ? { value, label: value } : value));
+
+const firstValue = (field: ConditionField) => valueOptions(field)[0]?.value;
+
+export function conditionListValues({ value }: RuleCondition): string[] {
+  if (value === undefined || value === null) return [];
+  return (Array.isArray(value) ? value : [value]).map(String);
+}
+
+export const buildListCondition = (
+  field: string,
+  values: readonly string[],
+  op: RuleOperator = "eq",
+): RuleCondition =>
+  op === "eq" ? { field, op, value: values[0] } : { field, op: "any", value: values };
 
 /** What a condition on a field begins with. */
 export function defaultCondition(definition: ConditionField): RuleCondition {
@@ -40,12 +77,6 @@ export function withOperator(
   return { ...condition, field, op, value: value ?? 0 };
 }
 
-export const valueOptions = ({ values }: ConditionField) =>
-  values.map((value) => ({
-    value: rawValue(value),
-    label: typeof value === "string" ? value : value.label,
-  }));
-
 const hints: readonly (readonly [fieldBegins: string, hint: string])[] = [
   ["expense_category", "Catégorie annotée sur le document"],
   ["addressed_to_manager", "Document adressé au dirigeant"],
@@ -66,8 +97,9 @@ export const conditionHint = (field: string) =>
 /** A condition's value in words, as the fields on offer name it. */
 export function conditionText({ op, value }: RuleCondition, definition: ConditionField): string {
   if (op === "is_null") return "Non renseigné";
+  if (typeof value === "boolean") return value ? "Oui" : "Non";
   const options = valueOptions(definition);
-  const inWords = (one: unknown) =>
-    options.find((option) => option.value === one)?.label ?? formatValue(one);
-  return Array.isArray(value) ? value.map(inWords).join(", ") : inWords(value);
+  return conditionListValues({ value })
+    .map((one) => options.find((option) => option.value === one)?.label ?? one)
+    .join(", ");
 }

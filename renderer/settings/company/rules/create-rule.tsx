@@ -9,9 +9,9 @@ import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import type { CompanyReading } from "../../company-reads";
-import { generateKey } from "../../tables/conditions";
 import { createNewRecord } from "../record/new-record";
 import { ConditionBuilder } from "./condition-builder";
+import { generateKey } from "./conditions";
 import { changeMode, RuleForm } from "./rule-form";
 
 const newRule: DeductibilityRule = {

@@ -14,9 +14,8 @@ import {
   SettingsSection,
   SettingsValue,
 } from "../../blocks/blocks";
-import { conditionField, getFieldDefFrom } from "../../tables/conditions";
 import { ConditionBuilder } from "./condition-builder";
-import { conditionHint, conditionText } from "./conditions";
+import { conditionField, conditionHint, conditionText, fieldNamed } from "./conditions";
 import { createRatesRecord, RememberedSuppliers } from "./remembered-suppliers";
 import { RuleForm } from "./rule-form";
 import { bracketText, rateText } from "./rule-list";
@@ -95,8 +94,7 @@ export function EditRule(props: {
 /** What the law says can be read, not changed. */
 function RegulatoryRule(props: { rule: DeductibilityRule; fields: readonly ConditionField[] }) {
   const yesOrNo = (answer: boolean) => (answer ? "Oui" : "Non");
-  const definition = (field: string) =>
-    getFieldDefFrom(new Map(props.fields.map((known) => [known.field, known])), field);
+  const definition = (field: string) => fieldNamed(props.fields, field);
 
   return (
     <>

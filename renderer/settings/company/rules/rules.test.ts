@@ -5,7 +5,7 @@ import type {
   RatePattern,
   RuleCondition,
 } from "../../../../platform/accounting/records/qualification";
-import { conditionText, defaultCondition, withOperator } from "./conditions";
+import { conditionText, defaultCondition, generateKey, withOperator } from "./conditions";
 import { byPriority, findRules, ruleSummary } from "./rule-list";
 
 const rule = (fields: Partial<DeductibilityRule>) =>
@@ -63,6 +63,14 @@ test.each([
   ],
 ] as const)("a rule %j reads %j", (fields, summary) => {
   expect(ruleSummary(rule(fields))).toBe(summary);
+});
+
+test.each([
+  ["Frais de réception", "frais_de_reception"],
+  ["Été 2025 & Noël !", "ete_2025_noel"],
+  ["!!!", "custom_rule"],
+])("the rule %s is kept as %s", (title, key) => {
+  expect(generateKey(title)).toBe(key);
 });
 
 const category: ConditionField = {

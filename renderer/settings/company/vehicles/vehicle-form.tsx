@@ -4,7 +4,7 @@ import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settin
 import { Switch } from "../../../kit/switch/switch";
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsSection } from "../../blocks/blocks";
-import { VEHICLE_TYPES } from "../../tables/vehicles";
+import { VEHICLE_TYPES } from "./vehicle-record";
 
 type VehicleFields = Pick<Vehicle, "label" | "vehicle_type" | "is_electric">;
 

@@ -1,9 +1,17 @@
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
 import { createKeptRecord } from "../../../forms/kept-record";
 import type { CompanyReading } from "../../company-reads";
-import { vehicleTypeLabel } from "../../tables/vehicles";
 
 export type VehiclesReading = CompanyReading<readonly Vehicle[]>;
+
+export const VEHICLE_TYPES = [
+  { value: "auto", label: "Automobile" },
+  { value: "moto", label: "Moto (> 50 cc)" },
+  { value: "cyclomoteur", label: "Cyclomoteur (≤ 50 cc)" },
+] as const;
+
+const vehicleTypeLabel = (type: string): string =>
+  VEHICLE_TYPES.find(({ value }) => value === type)?.label ?? type;
 
 /** The whole horsepower that a text begins with. */
 export function readPower(text: string): number | undefined {
