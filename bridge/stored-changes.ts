@@ -1,3 +1,5 @@
+import { type Fields, isRecord } from "../platform/unknown";
+
 /**
  * What one window changed of a value that all windows store: the rest stays as the others left it.
  * The path names the field, through the records around it; it is empty for the value itself.
@@ -12,11 +14,6 @@ export type StoredChange = { readonly path: readonly string[] } & (
       readonly items: readonly unknown[];
     }
 );
-
-type Fields = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Items that carry an id stay the same item when they change. */
 const nameOf = (item: unknown): string =>

@@ -1,3 +1,5 @@
+import { recordOf } from "../../platform/unknown";
+
 /** What the main process says to the agent server's process. */
 export type ToSidecar =
   | {
@@ -24,7 +26,7 @@ export type FromSidecar =
   | { readonly type: "sqlite"; readonly progress: unknown };
 
 export function isToSidecar(message: unknown): message is ToSidecar {
-  const { type, ...start } = asRecord(message);
+  const { type, ...start } = recordOf(message);
   return (
     type === "stop" ||
     (type === "environment" && typeof start.variables === "object") ||
@@ -38,15 +40,11 @@ export function isToSidecar(message: unknown): message is ToSidecar {
 }
 
 export function isFromSidecar(message: unknown): message is FromSidecar {
-  const { type, error } = asRecord(message);
+  const { type, error } = recordOf(message);
   return (
     type === "ready" ||
     type === "stopped" ||
     type === "sqlite" ||
-    (type === "error" && typeof asRecord(error).message === "string")
+    (type === "error" && typeof recordOf(error).message === "string")
   );
-}
-
-function asRecord(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 }

@@ -1,12 +1,12 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { z } from "zod";
+import { isRecord } from "../unknown";
 import type { Answer, Handler } from "./http/listener";
 import { readDirectory, readJson } from "./http/request";
 import { type Operation, Page } from "./operation";
 import { connectToolServer, createOperations, folder } from "./operations";
 import { RequestError } from "./request-error";
 import type { Services } from "./services";
-import { isRecord } from "./tool-servers/answer";
 import { answerPage, answerRoute } from "./tool-servers/page-calls";
 import { version } from "./version";
 

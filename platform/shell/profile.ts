@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { type Fields, isRecord, recordOf } from "../unknown";
 import { PAGE_ORIGIN } from "./messages";
 
 /** Offers of the browser that would lie over the pages: nobody translates or stores anything here. */
@@ -14,16 +15,11 @@ const preferences = {
   },
 };
 
-type Preferences = Readonly<Record<string, unknown>>;
-
-const isGroup = (value: unknown): value is Preferences =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-function withOwn(stored: unknown, own: Preferences): Preferences {
-  const kept = isGroup(stored) ? stored : {};
+function withOwn(stored: unknown, own: Fields): Fields {
+  const kept = recordOf(stored);
   const changed = Object.entries(own).map(([name, value]) => [
     name,
-    isGroup(value) ? withOwn(kept[name], value) : value,
+    isRecord(value) ? withOwn(kept[name], value) : value,
   ]);
   return { ...kept, ...Object.fromEntries(changed) };
 }

@@ -1,14 +1,8 @@
 export { groupBy } from "../../platform/accounting/records/group";
 export { joined } from "../../platform/accounting/records/texts";
-
-export type Fields = Readonly<Record<string, unknown>>;
-
-/** Whether a value from outside has fields to look at; a list has none. */
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+export { type Fields, isRecord, recordOf } from "../../platform/unknown";
 
 /** What a field from outside holds, or the empty value of its kind. */
-export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 export const listOf = <Item = unknown>(value: unknown): readonly Item[] =>
   Array.isArray(value) ? value : [];
 export const textOf = (value: unknown, fallback = "") => String(value ?? fallback);

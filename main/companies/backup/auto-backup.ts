@@ -7,6 +7,7 @@ import {
 } from "../../../bridge/companies";
 import { freePlace } from "../../../platform/accounting/core/working-folder";
 import { keepNames, makeFolder, renameWhenFree } from "../../../platform/files";
+import { recordOf } from "../../../platform/unknown";
 
 /** A backup has it after its name until it is complete. */
 export const unfinishedEnding = ".partial";
@@ -25,17 +26,13 @@ interface StoredSettings extends AutoBackupSettings {
 
 /** Settings from whatever the store or a page gives. Nobody thinks of backups before the first loss. */
 export function readSettings(value: unknown): StoredSettings {
-  const { enabled, frequency, lastBackup, books } = asRecord(value);
+  const { enabled, frequency, lastBackup, books } = recordOf(value);
   return {
     enabled: enabled !== false,
     frequency: backupFrequencies.find((known) => known === frequency) ?? "weekly",
     lastBackup: textOf(lastBackup),
     books: textOf(books),
   };
-}
-
-function asRecord(value: unknown): Partial<Record<keyof StoredSettings, unknown>> {
-  return typeof value === "object" && value !== null ? value : {};
 }
 
 const textOf = (value: unknown) => (typeof value === "string" && value ? value : null);

@@ -1,12 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
+import { type Fields, isRecord } from "../../unknown";
 import type { Transaction } from "../core/database";
 import { outdated } from "../core/refusal";
-
-type Fields = Readonly<Record<string, unknown>>;
-
-export function isRecord(value: unknown): value is Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
 
 /** Whether a record still is as somebody read it: what was read of it field by field, lists whole. */
 const holds = (stored: unknown, known: unknown): boolean =>

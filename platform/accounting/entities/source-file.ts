@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "../../unknown";
 import type { Reader } from "../core/database";
 import { parse, record } from "../core/fields";
 import { notFound } from "../core/refusal";
@@ -13,7 +14,6 @@ import { refile } from "../pieces/storage";
 import type { Nature } from "../records/labels";
 import { isStatement } from "../records/pieces";
 import { type EntityKind, unknownRecord } from "./kind";
-import { isRecord } from "./known";
 
 const patchFields = z.object({ extract_json: record });
 

@@ -1,4 +1,5 @@
 import { parse } from "yaml";
+import { isRecord } from "../../unknown";
 import type { ColumnKinds } from "./table-page";
 
 /** What stands above the text of a view file. */
@@ -38,11 +39,7 @@ export interface DataBlock {
   readonly rows: readonly (readonly unknown[])[];
 }
 
-type Fields = Readonly<Record<string, unknown>>;
-const fieldsOf = (value: unknown): Fields | undefined =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Fields)
-    : undefined;
+const fieldsOf = (value: unknown) => (isRecord(value) ? value : undefined);
 const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const textOf = (value: unknown): string | undefined =>
   value === undefined || value === null ? undefined : String(value);

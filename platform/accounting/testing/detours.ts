@@ -1,4 +1,4 @@
-import { isRecord } from "../entities/known";
+import { isRecord } from "../../unknown";
 import { mergeData } from "../entities/source-file";
 import type { Data } from "../pieces/facts";
 import type { Blocking } from "../records/blockings";

@@ -1,3 +1,4 @@
+import { recordOf } from "../../unknown";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
 
@@ -18,14 +19,8 @@ export function instructions(host: AgentHost, prompt: string, session: Session):
 
 /** The period that the page chose for this conversation, or for the one that started it. */
 function workContext(session: Session, host: AgentHost): string | undefined {
-  const tolvo = session.metadata?.tolvo;
-  if (typeof tolvo === "object" && tolvo !== null && "work_context" in tolvo) {
-    const context = tolvo.work_context;
-    if (typeof context === "object" && context !== null && "label" in context) {
-      const id = "period_id" in context && context.period_id;
-      return `${context.label}${id ? ` (period_id : ${id})` : ""}`;
-    }
-  }
+  const { label, period_id: id } = recordOf(recordOf(session.metadata?.tolvo).work_context);
+  if (label !== undefined) return `${label}${id ? ` (period_id : ${id})` : ""}`;
   const parent = session.parentID && host.conversations.session(session.parentID);
   return parent ? workContext(parent, host) : undefined;
 }

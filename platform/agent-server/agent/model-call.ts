@@ -1,3 +1,4 @@
+import { isRecord } from "../../unknown";
 import type { Model } from "../client/records";
 import type { ReadyModel } from "../providers";
 import type { AssistantContent, Finish, Prompt, StreamPart } from "../providers/language-model";
@@ -191,8 +192,4 @@ function measure(
   if (!cost) return { tokens, cost: 0, hasUnknownPrice: true };
   const paid = (input + read * 0.1 + write * 1.25) * cost.input + received * cost.output;
   return { tokens, cost: paid / 1_000_000 };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,6 +1,6 @@
+import { isRecord } from "../../unknown";
 import type { Session } from "../client/records";
 import type { AgentHost } from "../host";
-import { isRecord } from "../tool-servers/answer";
 import { isOwnPiece } from "./own-pieces";
 import type { Questions } from "./questions";
 import { saidIn } from "./said";

@@ -1,8 +1,9 @@
+import { isRecord } from "../../unknown";
 import { type EventStreamOptions, openEventStream, type ServerAccess } from "./event-stream";
 import { type AnswerOf, type ArgsOf, type OperationName, operations } from "./operations";
 import type { ServerEvent } from "./records";
 
-export type { AnswerOf, ArgsOf, OperationName } from "./operations";
+export type { AnswerOf, ArgsOf } from "./operations";
 export type * from "./records";
 export { totalsOf } from "./totals";
 
@@ -118,8 +119,4 @@ function place(group: Record<string, unknown>, [head = "", ...rest]: string[], c
   const inner = isRecord(group[head]) ? group[head] : {};
   group[head] = inner;
   place(inner, rest, call);
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
 }

@@ -1,4 +1,5 @@
 import type { IncomingMessage } from "node:http";
+import { isRecord } from "../../unknown";
 import { RequestError } from "../request-error";
 
 /** Images travel in messages as data URLs. */
@@ -23,7 +24,7 @@ export async function readJson(request: IncomingMessage): Promise<Record<string,
   } catch {
     throw new RequestError("BadRequestError", "Cet envoi n’est pas du JSON.");
   }
-  if (typeof body === "object" && body !== null && !Array.isArray(body)) return { ...body };
+  if (isRecord(body)) return body;
   throw new RequestError("BadRequestError", "Cet envoi n’est pas un enregistrement.");
 }
 

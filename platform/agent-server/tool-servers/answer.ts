@@ -1,4 +1,5 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { isRecord } from "../../unknown";
 import type { ToolOutcome } from "../host";
 
 export type ToolRecord = Record<string, unknown>;
@@ -68,8 +69,4 @@ function whole(record: ToolRecord): string {
 
 function text(value: unknown): string {
   return typeof value === "string" ? value : "";
-}
-
-export function isRecord(value: unknown): value is ToolRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

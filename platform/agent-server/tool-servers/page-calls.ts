@@ -1,6 +1,7 @@
 import { noBooksOpen, unknownOutcome } from "../../accounting/records/refusals";
+import { isRecord } from "../../unknown";
 import type { Accounting, AccountingAnswer, AccountingCall } from "./accounting";
-import { isRecord, isRefusal } from "./answer";
+import { isRefusal } from "./answer";
 
 /** What a page gets over HTTP. */
 interface Reply {

@@ -4,9 +4,9 @@ import {
   type PrintedChange,
   STATEMENT_ACCOUNT,
 } from "../../accounting/records/refusals";
+import { isRecord } from "../../unknown";
 import type { Question } from "../client/records";
 import type { AccountingAnswer } from "./accounting";
-import { isRecord } from "./answer";
 
 /** What a call that waits for the user's consent would do to their next invoice. */
 export function wantedChanges(answer: AccountingAnswer): readonly PrintedChange[] {

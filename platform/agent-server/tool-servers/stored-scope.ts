@@ -1,16 +1,15 @@
+import { recordOf } from "../../unknown";
 import type { Session } from "../client/records";
-import { isRecord, type ToolRecord } from "./answer";
+import type { ToolRecord } from "./answer";
 
 /** What a session works on, as its record holds it: the arguments that tell the tools. */
 export function storedScope(
   session: Pick<Session, "metadata"> | undefined,
 ): Record<string, unknown> | undefined {
-  const tolvo = session?.metadata?.tolvo;
-  const context = isRecord(tolvo) ? tolvo.work_context : undefined;
-  if (!isRecord(context)) return undefined;
-  if (context.kind === "global") return { mode: "global" };
-  return context.kind === "period" && typeof context.period_id === "string"
-    ? { mode: "period", period_id: context.period_id }
+  const { kind, period_id } = recordOf(recordOf(session?.metadata?.tolvo).work_context);
+  if (kind === "global") return { mode: "global" };
+  return kind === "period" && typeof period_id === "string"
+    ? { mode: "period", period_id }
     : undefined;
 }
 
@@ -25,6 +24,5 @@ export function withScope(
   if (kind !== "period" && kind !== "global") return undefined;
   const period = Object.fromEntries(fields.map((field) => [field, answer[field] ?? null]));
   const work_context = kind === "global" ? { kind, label: "Global" } : { kind, ...period };
-  const tolvo = isRecord(metadata?.tolvo) ? metadata.tolvo : {};
-  return { ...metadata, tolvo: { ...tolvo, work_context } };
+  return { ...metadata, tolvo: { ...recordOf(metadata?.tolvo), work_context } };
 }
