@@ -4,7 +4,6 @@ import {
   resolveCurrentStep,
   upsertViewStep,
   viewStepLabel,
-  viewStepSignature,
   viewStepSnapshot,
 } from "./agent-views";
 
@@ -30,10 +29,8 @@ test("a view keeps its steps, each piece is a view of its own", () => {
   expect(view.shown).toBe(false);
 
   const picked = { stepId: view.steps[0]?.id ?? "", atCount: 1 };
-  const before = viewStepSignature(view);
   const { step } = upsertViewStep(views, balance({ period_id: "P2" }, { show: true }));
   expect(view.shown).toBe(true);
-  expect(viewStepSignature(view)).not.toBe(before);
   expect(resolveCurrentStep(view, { ...picked, atCount: 2 })).toBe(view.steps[0]);
   expect(resolveCurrentStep(view, picked)).toBe(step);
 

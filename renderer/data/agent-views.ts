@@ -141,11 +141,3 @@ export function resolveCurrentStep(
     selection?.atCount === steps.length && steps.find(({ id }) => id === selection.stepId);
   return picked || steps.at(-1);
 }
-
-/** Changes with whatever is shown of the view. */
-export function viewStepSignature({ label, shown, steps }: AgentView): string {
-  const parts = steps.map(
-    ({ id, data, at }) => `${id}${data === undefined ? "" : "+d"}:${at ?? ""}`,
-  );
-  return [`${label}${shown ? "+s" : ""}`, ...parts].join("\u001f");
-}

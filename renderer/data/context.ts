@@ -5,11 +5,7 @@ import { useAuthFetcher } from "./calls/auth-fetcher";
 import { createDatabase } from "./database";
 
 /** The books of the route's company, for all screens of a session. */
-export const {
-  provider: DatabaseProvider,
-  use: useDatabase,
-  tryUse: tryUseDatabase,
-} = createSimpleContext({
+export const { provider: DatabaseProvider, use: useDatabase } = createSimpleContext({
   name: "Database",
   gate: false,
   init: () => createDatabase({ sdk: useSDK(), platform: usePlatform(), fetch: useAuthFetcher() }),

@@ -1,5 +1,4 @@
 export type {
-  GlobalWorkContext,
   PeriodWorkContext,
   WorkContext,
 } from "../../foundation/work-context";

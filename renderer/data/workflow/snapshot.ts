@@ -115,7 +115,7 @@ export function parseWorkflowPresentationData(
   };
 }
 
-export const hasFields = (value: unknown) => isRecord(value) && Object.keys(value).length > 0;
+const hasFields = (value: unknown) => isRecord(value) && Object.keys(value).length > 0;
 
 export function hasTolvoWorkflowSnapshot(value: unknown): boolean {
   if (!isRecord(value)) return false;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Blocking } from "../../../platform/accounting/records/blockings";
 import { blockingDetailLines } from "./blocking-errors";
 import { blockingDisplayMessage, blockingDisplayTitle } from "./blocking-text";
-import { buildIssueOverlaysFromBlockings, getIssueTone } from "./issue-overlays";
+import { buildIssueOverlaysFromBlockings } from "./issue-overlays";
 
 const blocking = (more: Partial<Blocking>): Blocking => ({
   code: "extraction_failed",
@@ -44,8 +44,6 @@ test("each message stands on the fields that it concerns", () => {
     ["extraction_failed:t:montants.ttc:2:0", "Champ obligatoire"],
     ["no_match:t", "Sans suite"],
   ]);
-  expect(getIssueTone(overlays)).toBe("critical");
-  expect(getIssueTone(overlays.slice(3))).toBe("warning");
 });
 
 test("nobody is shown what was written for the agent", () => {

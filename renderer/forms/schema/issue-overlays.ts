@@ -78,12 +78,5 @@ export function buildMessagesByPathFromIssueOverlays(
   return messages;
 }
 
-export function getIssueTone(
-  overlays: readonly IssueOverlay[],
-): IssueOverlay["severity"] | undefined {
-  if (overlays.some(({ severity }) => severity === "critical")) return "critical";
-  return overlays.length > 0 ? "warning" : undefined;
-}
-
 export const collectIssueTargets = (overlays: readonly IssueOverlay[]): readonly FieldPath[] =>
   distinctPaths(overlays.flatMap(({ target }) => (target ? [target] : [])));

@@ -12,22 +12,6 @@ export const EXCLUDED_FIELDS: ReadonlySet<string> = new Set([
   "facture",
 ]);
 
-/** Hold listed values also where the schema doesn't say so. */
-const LABELLED_VALUE_FIELD_KEYS: ReadonlySet<string> = new Set([
-  "accounting_category",
-  "category_type",
-  "settlement_channel",
-  "value",
-  "type_operation_tva",
-  "fuel_type",
-  "vehicle_type",
-  "meal_context",
-  "transport_type",
-  "local_type",
-]);
-
-export const isAnnotationValueLabelField = (key: string) => LABELLED_VALUE_FIELD_KEYS.has(key);
-
 /** French title of a field; one that is new reads "Like This". */
 export const fieldTitle = (key: string): string =>
   fieldLabels[key] ??

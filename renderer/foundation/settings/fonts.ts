@@ -1,12 +1,7 @@
-export const monoDefault = "System Mono";
-export const sansDefault = "System Sans";
-const terminalDefault = "JetBrainsMono Nerd Font Mono";
-
 const monoStack =
   'ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, "Liberation Mono", "Courier New", monospace';
 const sansStack =
   'ui-sans-serif, system-ui, -apple-system, BlinkMacSystemFont, "Segoe UI", sans-serif';
-const terminalStack = `"${terminalDefault}", ${monoStack}`;
 
 function fontFamily(font: string | undefined, stack: string): string {
   const name = font?.trim();
@@ -17,10 +12,3 @@ function fontFamily(font: string | undefined, stack: string): string {
 
 export const monoFontFamily = (font?: string) => fontFamily(font, monoStack);
 export const sansFontFamily = (font?: string) => fontFamily(font, sansStack);
-export const terminalFontFamily = (font?: string) => fontFamily(font, terminalStack);
-
-const fieldText = (font?: string) => font ?? "";
-
-export const monoInput = fieldText;
-export const sansInput = fieldText;
-export const terminalInput = fieldText;

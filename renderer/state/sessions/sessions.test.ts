@@ -13,7 +13,7 @@ import {
   normalizeRememberedProjectRoutes,
   resolveTolvoSidebarSessionTarget,
 } from "./remembered-routes";
-import { childSessionOnPath, sessionTreeRequest } from "./tree";
+import { sessionTreeRequest } from "./tree";
 
 const now = 1_000_000_000;
 const seconds = (count: number) => now - count * 1000;
@@ -89,16 +89,11 @@ test("a request of a session's descendants is found, the nearest first", () => {
   expect(sessionTreeRequest(tree, requests, "root", (request) => request !== "near")).toBe("far");
   expect(sessionTreeRequest(tree, requests, "a")).toBe("far");
   expect(sessionTreeRequest(tree, requests, undefined)).toBeUndefined();
-
-  expect(childSessionOnPath(tree, "root", "a1")?.id).toBe("a");
-  expect(childSessionOnPath(tree, "a", "a1")?.id).toBe("a1");
-  expect(childSessionOnPath(tree, "b", "a1")).toBeUndefined();
 });
 
 test("sessions that are each other's parents end the search", () => {
   const circle = [session("a", now, { parentID: "b" }), session("b", now, { parentID: "a" })];
   expect(sessionTreeRequest(circle, {}, "a")).toBeUndefined();
-  expect(childSessionOnPath(circle, "root", "a")).toBeUndefined();
 });
 
 test("remembered places keep what can be opened, also those of older releases", () => {

@@ -29,21 +29,3 @@ export function sessionTreeRequest<Request>(
 
 export const sessionPermissionRequest = sessionTreeRequest<PermissionRequest>;
 export const sessionQuestionRequest = sessionTreeRequest<QuestionRequest>;
-
-/** The child of a session that leads down to the active one. */
-export function childSessionOnPath<Item extends Linked>(
-  sessions: readonly Item[] | undefined,
-  rootID: string,
-  activeID: string | undefined,
-): Item | undefined {
-  if (!activeID || activeID === rootID) return undefined;
-  const byId = new Map(sessions?.map((session) => [session.id, session]));
-  const visited = new Set<string>();
-  let current = byId.get(activeID);
-  while (current?.parentID && !visited.has(current.id)) {
-    if (current.parentID === rootID) return current;
-    visited.add(current.id);
-    current = byId.get(current.parentID);
-  }
-  return undefined;
-}
