@@ -1,33 +1,25 @@
-import { createSignal, createUniqueId, Match, onCleanup, Show, Switch } from "solid-js";
+import { createSignal, createUniqueId, Match, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
-import { isSiren } from "../../../platform/accounting/records/check-digits";
-import { todayIso } from "../../../platform/accounting/records/days";
-import { CompanyNumber } from "../../forms/company-search/company-number";
 import {
   codeOfLegalForm,
   computeTvaIntra,
   normalizeSiren,
   usualTaxes,
 } from "../../forms/company-search/identity";
-import {
-  type CompanySearchResult,
-  createDebouncedCompanySearch,
-  LEAST_LETTERS,
-} from "../../forms/company-search/search";
-import { usePlatform } from "../../foundation/platform/context";
-import { announce } from "../../foundation/window-events";
+import type { CompanySearchResult } from "../../forms/company-search/search";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
-import { List } from "../../kit/list/list";
 import { TolvoTag } from "../../kit/tag/tag";
-import { formatDisplay, parseDisplayDate } from "../../tables/date-field/days";
+import { formatDisplay } from "../../tables/date-field/days";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
 import { type FiscalConfig, FiscalConfigForm } from "../company/fiscal-config-form";
-import { createCompany } from "./create-company";
+import { type Fault, faultOf } from "./fault";
 import { FormStep } from "./form-step";
+import { createMaking } from "./making";
 import { PriorDeclarations } from "./prior-declarations";
+import { SearchStep } from "./search-step";
 import "./dialog.css";
 
 type Step = "search" | "company" | "fiscal" | "prior_declarations";
@@ -62,11 +54,7 @@ const nobody: CompanyIdentity = {
 
 /** Finds a company in the public register or takes it by hand, and makes its books. */
 export default function DialogAddCompany(props: { onCreated: (siren: string) => void }) {
-  const platform = usePlatform();
-  const search = createDebouncedCompanySearch();
-  onCleanup(search.dispose);
-
-  const [searched, setSearched] = createSignal("");
+  const making = createMaking();
   const [step, setStep] = createSignal<Step>("search");
   const [found, setFound] = createSignal<Partial<CompanySearchResult>>();
   const [identity, setIdentity] = createStore<CompanyIdentity>({ ...nobody });
@@ -78,31 +66,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     regimeTva: "MENSUEL",
     closingMonth: 12,
   });
-  const [error, setError] = createSignal<{ text: string; field?: "siren" | "name" }>();
+  const [error, setError] = createSignal<Fault>();
   const [creating, setCreating] = createSignal(false);
   const [workdir, setWorkdir] = createSignal<string>();
 
   const isManual = () => found() !== undefined && !found()?.siren;
   const tvaIntra = () => found()?.tvaIntra ?? computeTvaIntra(identity.siren);
-
-  const registration: { registered?: string } = {};
-  let making: Promise<unknown> | undefined;
-  let former: string | null | undefined;
-  let isDone = false;
-  onCleanup(() => {
-    if (making && !isDone) void goBack(making);
-  });
-
-  /**
-   * Making a company stops the database of the one in use, which goes on when the user leaves, unless
-   * the window has turned to another one meanwhile.
-   */
-  async function goBack(made: Promise<unknown>) {
-    await made.catch(() => {});
-    if (former && platform.dbReady() === false) await platform.bootDatabase(former).catch(() => {});
-    // What was made stays: it can be opened and finished.
-    if (registration.registered) announce("companies-changed");
-  }
 
   function begin(company: Partial<CompanySearchResult>) {
     setFound(company);
@@ -120,8 +89,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   }
 
   /** What was looked for in vain isn't typed again. */
-  function beginByHand() {
-    const text = searched();
+  function beginByHand(text: string) {
     // Whoever went a step too far back, and looked for nobody else, finds what he entered.
     if (isManual() && !text) return go("company");
     begin({});
@@ -134,31 +102,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   }
 
   function isCompanyValid(): boolean {
-    const siren = normalizeSiren(identity.siren);
-    if (!isSiren(siren)) {
-      const text =
-        siren.length === 9
-          ? "Aucune société n’a ce SIREN\u00a0: vérifiez ses chiffres."
-          : "SIREN invalide\u00a0: 9 chiffres attendus.";
-      setError({ text, field: "siren" });
-      return false;
+    const fault = faultOf(identity, isManual());
+    setError(fault);
+    if (!fault) {
+      setIdentity({ siren: normalizeSiren(identity.siren), name: identity.name.trim() });
     }
-    if (!identity.name.trim()) {
-      setError({ text: "Raison sociale requise.", field: "name" });
-      return false;
-    }
-    const founded = parseDisplayDate(identity.creationDate);
-    if (founded === undefined) {
-      setError({ text: "Date de création illisible\u00a0: écrivez-la comme 31/12/2026." });
-      return false;
-    }
-    // The register knows companies that begin later, and its day can't be changed here.
-    if (isManual() && founded > todayIso()) {
-      setError({ text: "La date de création est à venir\u00a0: vérifiez-la." });
-      return false;
-    }
-    setIdentity({ siren, name: identity.name.trim() });
-    return true;
+    return !fault;
   }
 
   async function create() {
@@ -167,7 +116,6 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
       setStep("company");
       return;
     }
-    setError(undefined);
     setCreating(true);
     try {
       const company = {
@@ -176,13 +124,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
         tvaIntra: tvaIntra(),
         fiscal: { ...fiscal },
       };
-      const make = async () => {
-        if (former === undefined) former = await platform.getLastSessionSiren().catch(() => null);
-        return createCompany(platform, company, registration);
-      };
-      const made = make();
-      making = made;
-      setWorkdir(await made);
+      setWorkdir(await making.make(company));
       setStep("prior_declarations");
     } catch (failure) {
       const text = failure instanceof Error && failure.message;
@@ -240,39 +182,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
     >
       <Switch>
         <Match when={step() === "search"}>
-          <List<CompanySearchResult>
-            class="add-company-results"
-            search={{ placeholder: "SIREN ou nom d'entreprise...", autofocus: true }}
-            items={(text: string) => {
-              setSearched(text.trim());
-              return search.search(text);
-            }}
-            key={({ siren }) => siren}
-            // The register has matched them, also by a number, a town or a director.
-            skipFilter={() => true}
-            loadingMessage="Recherche..."
-            emptyMessage={
-              searched().length < LEAST_LETTERS ? "Saisir au moins 3 caractères" : search.noResult()
-            }
-            onSelect={(company) => {
-              if (company) begin(company);
-            }}
-          >
-            {(company) => (
-              <span class="add-company-result">
-                <span>{company.denomination}</span>
-                <TolvoTag>
-                  <CompanyNumber number={company.siren} />
-                </TolvoTag>
-                <Show when={company.adresse}>{(address) => <small>{address()}</small>}</Show>
-              </span>
-            )}
-          </List>
-          <TolvoDialogActions>
-            <TolvoButton variant="secondary" onClick={beginByHand}>
-              Continuer sans préremplissage
-            </TolvoButton>
-          </TolvoDialogActions>
+          <SearchStep onChoose={begin} onByHand={beginByHand} />
         </Match>
         <Match when={step() === "company"}>
           <FormStep
@@ -328,7 +238,7 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
               <Next
                 label="Terminer"
                 onClick={() => {
-                  isDone = true;
+                  making.finish();
                   props.onCreated(identity.siren);
                 }}
               />
