@@ -9,7 +9,7 @@ import type { Locale } from "../foundation/language/locales";
 import { SettingsProvider } from "../foundation/settings/context";
 import { DialogProvider } from "../kit/dialog/stack";
 import { Font } from "../kit/fonts/font";
-import { Layout2 } from "../layout/layout";
+import { AppLayout } from "../layout/layout";
 import { LayoutProvider } from "../state/layout/context";
 import { ModelsProvider } from "../state/models/context";
 import { NotificationProvider } from "../state/notifications/context";
@@ -45,7 +45,7 @@ const shellProviders: Providers = [
   ModelsProvider,
   CommandProvider,
   HighlightsProvider,
-  Layout2,
+  AppLayout,
 ];
 
 function Nested(props: ParentProps<{ providers: Providers }>) {

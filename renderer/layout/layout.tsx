@@ -27,7 +27,7 @@ import "./layout.css";
 
 const LEAST_SIDEBAR = 244;
 /** The frame of every window, around whatever the route shows. */
-export function Layout2(props: ParentProps) {
+export function AppLayout(props: ParentProps) {
   return (
     <ShellProvider>
       <Frame>{props.children}</Frame>

@@ -2,11 +2,10 @@ import type { SelectedLineRange } from "@pierre/diffs";
 import { createEffect, createSignal } from "solid-js";
 import { selectionFromLines } from "../../composer/request/file-address";
 import { useLanguage } from "../../foundation/language/context";
-import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
-import { DropdownMenu } from "../../kit/menu/menus";
 import { useComments } from "../../state/comments/context";
 import { useFile } from "../../state/files/context";
 import { usePrompt } from "../../state/prompt/context";
+import { CommentMenu } from "../../viewers/comments/comment-menu";
 import { createLineCommentController } from "../../viewers/comments/controller";
 import { previewSelectedLines } from "../../viewers/lines/selected-lines";
 
@@ -66,7 +65,15 @@ export function createFileComments(path: string, text: () => string, isShown: ()
       prompt.context.removeComment(path, id);
     },
     renderCommentActions: (_comment, { edit, remove }) => (
-      <FileCommentMenu onEdit={edit} onDelete={remove} />
+      <CommentMenu
+        labels={{
+          moreLabel: t("common.moreOptions"),
+          editLabel: t("common.edit"),
+          deleteLabel: t("common.delete"),
+        }}
+        onEdit={edit}
+        onDelete={remove}
+      />
     ),
   });
 
@@ -96,28 +103,4 @@ export function createFileComments(path: string, text: () => string, isShown: ()
     commented: () => comments.list(path).map((comment) => comment.selection),
     controller,
   };
-}
-
-function FileCommentMenu(props: { onEdit: () => void; onDelete: () => void }) {
-  const { t } = useLanguage();
-  const stop = (event: Event) => event.stopPropagation();
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: keeps presses on the menu from the comment below
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
-    <div onMouseDown={stop} onClick={stop}>
-      <DropdownMenu placement="bottom-end" gutter={4}>
-        <DropdownMenu.Trigger
-          as={TolvoIconButton}
-          icon="ellipsis"
-          aria-label={t("common.moreOptions")}
-        />
-        <DropdownMenu.Portal>
-          <DropdownMenu.Content>
-            <DropdownMenu.Item onSelect={props.onEdit}>{t("common.edit")}</DropdownMenu.Item>
-            <DropdownMenu.Item onSelect={props.onDelete}>{t("common.delete")}</DropdownMenu.Item>
-          </DropdownMenu.Content>
-        </DropdownMenu.Portal>
-      </DropdownMenu>
-    </div>
-  );
 }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { BrowserCommand } from "vitest/node";
-import { buildServer } from "../../../platform/agent-server/testing/server-process";
+import { buildServer } from "../../../platform/agent-server/testing/server-process.ts";
 import { freePort } from "../../../scripts/lib/running.mjs";
 
 interface Running {

@@ -3,6 +3,7 @@ import { Dynamic } from "solid-js/web";
 import { useFileComponent } from "../../foundation/file-component";
 import { useI18n } from "../../i18n/ui";
 import type { CommentReference, LineCommentRecord } from "../../state/comments/session";
+import { CommentMenu, type CommentMenuLabels } from "../comments/comment-menu";
 import { createLineCommentController } from "../comments/controller";
 import type { MentionSource } from "../comments/mentions";
 import { type FileChange, resolveFileDiff } from "../diffs/file-diff";
@@ -10,7 +11,6 @@ import type { DiffStyle } from "../file/worker-pools";
 import { previewDiffLines } from "../lines/diff-rows";
 import type { SelectedLineRange } from "../lines/selected-lines";
 import type { MediaOptions } from "../media/file-media";
-import { type ReviewCommentLabels, ReviewCommentMenu } from "./comment-menu";
 import type { ReviewState } from "./review-state";
 
 interface ReviewedComment {
@@ -30,7 +30,7 @@ export interface ReviewOptions {
   onLineComment?: ((comment: ReviewedComment) => void) | undefined;
   onLineCommentUpdate?: ((comment: ReviewedComment & { id: string }) => void) | undefined;
   onLineCommentDelete?: ((comment: CommentReference) => void) | undefined;
-  lineCommentActions?: ReviewCommentLabels | undefined;
+  lineCommentActions?: (CommentMenuLabels & { readonly saveLabel: string }) | undefined;
   lineCommentMention?: MentionSource | undefined;
   onViewFile?: ((path: string) => void) | undefined;
   readFile?: MediaOptions["readFile"];
@@ -75,7 +75,7 @@ export function EntryDiff(props: EntryDiffProps & { onDrawn: (isDrawn: boolean) 
     editSubmitLabel: review.lineCommentActions?.saveLabel,
     renderCommentActions: (_, { edit, remove }) => (
       <Show when={review.lineCommentActions}>
-        {(labels) => <ReviewCommentMenu labels={labels()} onEdit={edit} onDelete={remove} />}
+        {(labels) => <CommentMenu labels={labels()} onEdit={edit} onDelete={remove} />}
       </Show>
     ),
   });

@@ -1,20 +1,18 @@
-import { IconButton } from "../../kit/button/icon-button";
+import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 
-export interface ReviewCommentLabels {
+export interface CommentMenuLabels {
   readonly moreLabel: string;
   readonly editLabel: string;
   readonly deleteLabel: string;
-  readonly saveLabel: string;
 }
 
-interface ReviewCommentMenuProps {
-  labels: ReviewCommentLabels;
+/** What can be done with a comment that stands among the lines. */
+export function CommentMenu(props: {
+  labels: CommentMenuLabels;
   onEdit: () => void;
   onDelete: () => void;
-}
-
-export function ReviewCommentMenu(props: ReviewCommentMenuProps) {
+}) {
   /** Pressing the comment itself would open or close it. */
   const stop = (event: Event) => event.stopPropagation();
   return (
@@ -23,19 +21,17 @@ export function ReviewCommentMenu(props: ReviewCommentMenuProps) {
     <div onMouseDown={stop} onClick={stop}>
       <DropdownMenu placement="bottom-end" gutter={4}>
         <DropdownMenu.Trigger
-          as={IconButton}
-          icon="dot-grid"
-          variant="ghost"
-          size="small"
+          as={TolvoIconButton}
+          icon="ellipsis"
           aria-label={props.labels.moreLabel}
         />
         <DropdownMenu.Portal>
           <DropdownMenu.Content>
             <DropdownMenu.Item onSelect={() => props.onEdit()}>
-              <DropdownMenu.ItemLabel>{props.labels.editLabel}</DropdownMenu.ItemLabel>
+              {props.labels.editLabel}
             </DropdownMenu.Item>
             <DropdownMenu.Item onSelect={() => props.onDelete()}>
-              <DropdownMenu.ItemLabel>{props.labels.deleteLabel}</DropdownMenu.ItemLabel>
+              {props.labels.deleteLabel}
             </DropdownMenu.Item>
           </DropdownMenu.Content>
         </DropdownMenu.Portal>
