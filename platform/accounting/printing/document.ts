@@ -20,6 +20,8 @@ export type Section =
   | { readonly kind: "parties"; readonly parties: readonly PrintedParty[] }
   | Table;
 
+export const paragraph = (text: string): Section => ({ kind: "paragraph", text });
+
 /** Who writes and who is written to, side by side. */
 export interface PrintedParty {
   readonly label: string;
