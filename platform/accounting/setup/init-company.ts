@@ -27,7 +27,7 @@ const params = z.object({
   date_creation: optional(day),
 });
 
-interface Identity {
+interface Stored {
   readonly name: string;
   readonly address: Readonly<Record<string, unknown>>;
   readonly legal_form: string | null;
@@ -42,6 +42,21 @@ interface Identity {
   };
 }
 
+/** The company as it is now told: what was left out stays. */
+function identityOf(stored: Stored | undefined, given: z.infer<typeof params>) {
+  const { name } = parse(z.object({ name: text }), { name: given.name ?? stored?.name });
+  const { adresse: street, forme_juridique, dirigeant, capital } = given;
+  const managers = dirigeant ? [{ full_name: dirigeant }] : [];
+  return {
+    name,
+    address: street === undefined ? (stored?.address ?? {}) : street ? { street } : {},
+    legal_form: forme_juridique === undefined ? (stored?.legal_form ?? null) : forme_juridique,
+    capital: capital === undefined ? (stored?.capital ?? null) : capital,
+    representatives:
+      dirigeant === undefined ? (stored?.metadata.company?.representatives ?? []) : managers,
+  };
+}
+
 export const initCompany = {
   name: "init_company",
   description: "Records the company's identity.",
@@ -52,31 +67,23 @@ export const initCompany = {
     run: async (given, call) => {
       const { tx } = call;
       await checkSiren(tx, given.siren, call);
-      const stored = await tx.first<Identity>(
+      const stored = await tx.first<Stored>(
         "SELECT name, address, legal_form, capital, creation_date, metadata FROM company",
       );
-      const { name } = parse(z.object({ name: text }), { name: given.name ?? stored?.name });
-      const { adresse: street, forme_juridique: form, dirigeant } = given;
-      const { company } = stored?.metadata ?? {};
-      const former = company?.representatives ?? [];
-      const managers = dirigeant ? [{ full_name: dirigeant }] : [];
-      const address = street === undefined ? (stored?.address ?? {}) : street ? { street } : {};
-      const legal_form = form === undefined ? (stored?.legal_form ?? null) : form;
-      const representatives = dirigeant === undefined ? former : managers;
-      const isNewForm = legal_form !== (stored?.legal_form ?? null);
+      const { name, address, legal_form, capital, representatives } = identityOf(stored, given);
+      const former = stored?.legal_form ?? null;
+      const isNewForm = legal_form !== former;
       const since = given.forme_juridique_depuis;
-      if (
-        isNewForm &&
-        since &&
-        [legal_form, stored?.legal_form].includes("Entrepreneur individuel")
-      ) {
+      if (isNewForm && since && [legal_form, former].includes("Entrepreneur individuel")) {
         throw new Refusal(
           "La société d’un entrepreneur individuel est une autre entreprise, avec son propre SIREN\u00a0: créez-la par «\u00a0Nouvelle société\u00a0», dans les paramètres.",
         );
       }
+      const { company } = stored?.metadata ?? {};
+      const managerOf = (people: typeof representatives = []) => people[0]?.full_name ?? null;
       await keepFormer(tx, [
-        ["legal_form", stored?.legal_form ?? null, legal_form, since],
-        ["manager", former[0]?.full_name ?? null, representatives[0]?.full_name ?? null, "year"],
+        ["legal_form", former, legal_form, since],
+        ["manager", managerOf(company?.representatives), managerOf(representatives), "year"],
         ["address", stored?.address ?? {}, address, "year"],
       ]);
       if (isNewForm && !allowsMicro(legal_form, "IR")) await endMicro(tx, since);
@@ -96,7 +103,7 @@ export const initCompany = {
           name,
           address,
           legal_form,
-          given.capital === undefined ? (stored?.capital ?? null) : given.capital,
+          capital,
           {
             company: {
               ...company,
@@ -112,14 +119,8 @@ export const initCompany = {
         ],
       );
       // The first exercise begins with the company, and its form tells who deposits accounts.
-      const { date_creation } = given;
-      if (
-        isNewForm ||
-        since !== undefined ||
-        (date_creation && date_creation !== stored?.creation_date)
-      ) {
-        await followSettings(tx);
-      }
+      const isNewDay = given.date_creation && given.date_creation !== stored?.creation_date;
+      if (isNewForm || since !== undefined || isNewDay) await followSettings(tx);
       await renewVatDueDates(tx);
     },
   }),

@@ -1,13 +1,14 @@
 import { z } from "zod";
+import type { Reader } from "../core/database";
 import { boolean, choice, clearable, day, optional, parse, whole } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ChangeCall, changes, type SimpleTool } from "../core/tool";
 import { followSettings } from "../made-records/follow-settings";
 import { formerCalendar, formerSettings, keepSettledYears } from "../periods/former-choices";
 import { endSimplifiedVat } from "../periods/plan";
-import { loadSettings } from "../periods/settings";
+import { type DatedSettings, loadSettings, type StoredSettings } from "../periods/settings";
 import { allowsMicro } from "../records/company";
-import { dayOf } from "../records/days";
+import { type Day, dayOf } from "../records/days";
 import { checkSiren, siren } from "./siren";
 
 const closingMonth = whole.pipe(z.number().min(1, "Mois attendu").max(12, "Mois attendu"));
@@ -36,6 +37,55 @@ async function refuseUntold({ tx, caller }: ChangeCall): Promise<void> {
     suggested_alternative:
       "Demande-le à l’utilisateur, puis indique ce jour dans tva_depuis, ou null si l’ancien régime était une erreur dès le début.",
   });
+}
+
+type Since = Day | null | undefined;
+
+/** Since when a choice counts, where that was told. */
+interface Days {
+  readonly regime_imposition_depuis: Since;
+  readonly regime_fiscal_depuis: Since;
+  readonly categorie_activite_depuis: Since;
+  readonly regime_tva_depuis: Since;
+  readonly closing_depuis: Since;
+}
+
+type Next = Pick<StoredSettings, "regime_tva" | "closing_month" | "closing_day"> &
+  Pick<DatedSettings, "regime_imposition" | "categorie_activite"> & {
+    readonly [Setting in "regime_fiscal" | "caisse_retraite" | "zone_geo" | "ventes_exonerees"]?:
+      | DatedSettings[Setting]
+      | undefined;
+  };
+
+/** What the settings remember of the choices that others replace. */
+const replacedChoices = (tx: Reader, stored: StoredSettings, next: Next, since: Days) =>
+  formerSettings(tx, formerCalendar(stored, { ...next, ...since }), [
+    [
+      "regime_imposition",
+      stored.regime_imposition,
+      next.regime_imposition,
+      since.regime_imposition_depuis,
+    ],
+    ["regime_fiscal", stored.regime_fiscal, next.regime_fiscal ?? null, since.regime_fiscal_depuis],
+    [
+      "categorie_activite",
+      stored.categorie_activite,
+      next.categorie_activite,
+      since.categorie_activite_depuis,
+    ],
+    ["caisse_retraite", stored.caisse_retraite, next.caisse_retraite ?? null, "year"],
+    ["zone_geo", stored.zone_geo, next.zone_geo ?? stored.zone_geo, "year"],
+    ["ventes_exonerees", stored.ventes_exonerees, next.ventes_exonerees ?? null, "year"],
+  ]);
+
+/** Whether it is under the micro regime, though its form or its tax has none. */
+async function isWronglyMicro(
+  tx: Reader,
+  { regime_fiscal, regime_imposition }: Pick<Next, "regime_fiscal" | "regime_imposition">,
+) {
+  if (regime_fiscal !== "MICRO") return false;
+  const company = await tx.first<{ form: string | null }>("SELECT legal_form AS form FROM company");
+  return !allowsMicro(company?.form, regime_imposition);
 }
 
 export const initFiscalConfig = {
@@ -98,12 +148,8 @@ export const initFiscalConfig = {
           "La franchise en base convient seulement à une société non assujettie à la TVA.",
         );
       }
-      const company = await tx.first<{ form: string | null }>(
-        "SELECT legal_form AS form FROM company",
-      );
-      const isTooSmall =
-        next.regime_fiscal === "MICRO" && !allowsMicro(company?.form, complete.regime_imposition);
-      if (isTooSmall && changed.regime_fiscal) {
+      const isWrong = await isWronglyMicro(tx, { ...next, ...complete });
+      if (isWrong && changed.regime_fiscal) {
         throw new Refusal(
           "Le régime de la micro-entreprise convient seulement à un entrepreneur individuel ou à une EURL, à l’impôt sur le revenu.",
         );
@@ -116,43 +162,28 @@ export const initFiscalConfig = {
       const closing = changed.closing_day ?? (isSameMonth ? stored.closing_day : 31);
       // A leap year, so that a closing at the end of February follows the calendar.
       const closing_day = Number(dayOf(2024, complete.closing_month, closing).slice(8));
-      const days = { regime_tva_depuis, closing_depuis };
-      const former =
-        stored &&
-        (await formerSettings(tx, formerCalendar(stored, { ...complete, closing_day, ...days }), [
-          [
-            "regime_imposition",
-            stored.regime_imposition,
-            complete.regime_imposition,
-            regime_imposition_depuis,
-          ],
-          // A tax that the micro regime isn't for ends it on its own first day.
-          [
-            "regime_fiscal",
-            stored.regime_fiscal,
-            isTooSmall ? "RSI" : (next.regime_fiscal ?? null),
-            isTooSmall ? regime_imposition_depuis : regime_fiscal_depuis,
-          ],
-          [
-            "categorie_activite",
-            stored.categorie_activite,
-            complete.categorie_activite,
-            categorie_activite_depuis,
-          ],
-          ["caisse_retraite", stored.caisse_retraite, next.caisse_retraite ?? null, "year"],
-          ["zone_geo", stored.zone_geo, next.zone_geo ?? stored.zone_geo, "year"],
-          ["ventes_exonerees", stored.ventes_exonerees, next.ventes_exonerees ?? null, "year"],
-        ]));
+      const settled = {
+        ...complete,
+        closing_day,
+        // A tax that the micro regime isn't for ends it on its own first day.
+        ...(isWrong && { regime_fiscal: "RSI" as const }),
+      };
+      const since = {
+        regime_imposition_depuis,
+        categorie_activite_depuis,
+        regime_tva_depuis,
+        closing_depuis,
+        regime_fiscal_depuis: isWrong ? regime_imposition_depuis : regime_fiscal_depuis,
+      };
+      const former = stored && (await replacedChoices(tx, stored, { ...next, ...settled }, since));
       if (stored) await keepSettledYears(tx);
       // A franchise that never began was a mistake: what was known before it counts again.
       const known = stored?.tva_depuis ? null : (stored?.metadata.former?.taxed?.since ?? null);
       const columns = {
         ...changed,
-        ...complete,
-        ...(isTooSmall && { regime_fiscal: "RSI" }),
+        ...settled,
         assujetti_tva: liable,
         ...(turns && isKept && { tva_depuis: known }),
-        closing_day,
         ...(stored && { metadata: { ...stored.metadata, former } }),
       };
       if (stored) await tx.update("fiscal_settings", "1", columns);
