@@ -186,7 +186,9 @@ export async function loadFacts(
   );
   if (!known) throw new Error("Sums have a row, whatever they count");
   const { is_older, has_opening, declared_elsewhere, last_return, entry_count, ...facts } = known;
-  const isCreditTold = has_opening && !declared_elsewhere && /^CA/.test(code);
+  const isVatReturn = /^CA/.test(code);
+  const isAnnualReturn = form_type === "LIASSE";
+  const isCreditTold = has_opening && !declared_elsewhere && isVatReturn;
   return {
     facts: {
       ...facts,
@@ -204,22 +206,20 @@ export async function loadFacts(
       vat_before_balances:
         code === "LIASSE_RSI" ? await vatBeforeBalances(tx, period_id) : undefined,
       sold_to_union: code === "CA3" && (await soldToUnion(tx, period_id)),
-      booked_in_franchise: /^CA/.test(code) ? await bookedInFranchise(tx, end_date) : [],
-      billed_payouts: /^CA/.test(code) ? await billedPayouts(tx, end_date) : [],
+      booked_in_franchise: isVatReturn ? await bookedInFranchise(tx, end_date) : [],
+      billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
-      paid_beyond: /^CA/.test(code) ? await paidBeyond(tx, end_date) : [],
-      received_of_replaced: /^CA/.test(code) ? await receivedOfReplaced(tx, end_date) : [],
-      vat_to_give_back: /^CA/.test(code) ? await vatToGiveBack(tx, period_id) : null,
-      vat_to_deduct: facts.leaves_franchise && /^CA/.test(code) ? await vatToDeduct(tx) : undefined,
-      asks_vat_share: /^CA/.test(code) && (await asksVatShare(tx, period_id, code)),
+      paid_beyond: isVatReturn ? await paidBeyond(tx, end_date) : [],
+      received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
+      vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,
+      vat_to_deduct: facts.leaves_franchise && isVatReturn ? await vatToDeduct(tx) : undefined,
+      asks_vat_share: isVatReturn && (await asksVatShare(tx, period_id, code)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
-      charged_equipment:
-        form_type === "LIASSE" ? await chargedEquipment(tx, period_id, end_date) : [],
-      later_credit_notes: form_type === "LIASSE" ? await laterCreditNotes(tx, period_id) : 0,
-      billed_anew_later: form_type === "LIASSE" ? await billedAnewLater(tx, period_id) : 0,
-      sales_across: form_type === "LIASSE" ? await salesAcross(tx, period_id) : undefined,
-      unplaced_accounts:
-        form_type === "LIASSE" ? await unplacedAccounts(tx, period_id, members) : [],
+      charged_equipment: isAnnualReturn ? await chargedEquipment(tx, period_id, end_date) : [],
+      later_credit_notes: isAnnualReturn ? await laterCreditNotes(tx, period_id) : 0,
+      billed_anew_later: isAnnualReturn ? await billedAnewLater(tx, period_id) : 0,
+      sales_across: isAnnualReturn ? await salesAcross(tx, period_id) : undefined,
+      unplaced_accounts: isAnnualReturn ? await unplacedAccounts(tx, period_id, members) : [],
     },
     entryCount: isInstalment(code) || form_type === "FORMALITE" ? 0 : entry_count,
   };
