@@ -8,3 +8,12 @@ export const isRecord = (value: unknown): value is Fields =>
 
 /** Its fields, if it has any. */
 export const recordOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+/** What a text says as JSON; undefined where it is none. */
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { z } from "zod";
 import { isRecord } from "../unknown";
 import type { Answer, Handler } from "./http/listener";
-import { readDirectory, readJson } from "./http/request";
+import { readBody, readDirectory } from "./http/request";
 import { type Operation, Page } from "./operation";
 import { connectToolServer, createOperations, folder } from "./operations";
 import { RequestError } from "./request-error";
@@ -128,7 +128,7 @@ export function createHandler(services: Services): Handler {
         name: decodeName(match[1] ?? ""),
         query: Object.fromEntries(url.searchParams),
         response,
-        body: () => readJson(request),
+        body: () => readBody(request),
       });
     }
     throw new RequestError("NotFoundError", "Cette adresse n’existe pas.");

@@ -3,6 +3,7 @@ import { closeSync, openSync, rmSync, statSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { join, relative } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { readJson } from "../unknown";
 
 export interface InstanceLock {
   /** From now on a second start waits for this one's end, then takes its place. */
@@ -83,12 +84,8 @@ function listen(
 }
 
 function parseArgs(text: string): string[] | null {
-  try {
-    const args: unknown = JSON.parse(text);
-    return Array.isArray(args) ? args.filter((arg) => typeof arg === "string") : null;
-  } catch {
-    return null;
-  }
+  const args = readJson(text);
+  return Array.isArray(args) ? args.filter((arg) => typeof arg === "string") : null;
 }
 
 function handOver(

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { type Fields, isRecord, recordOf } from "../unknown";
+import { type Fields, isRecord, readJson, recordOf } from "../unknown";
 import { PAGE_ORIGIN } from "./messages";
 
 /** Offers of the browser that would lie over the pages: nobody translates or stores anything here. */
@@ -27,19 +27,11 @@ function withOwn(stored: unknown, own: Fields): Fields {
 /** To be called while no browser uses the profile. */
 export function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
-  const stored = existsSync(file) ? parsed(readFileSync(file, "utf8")) : undefined;
+  const stored = existsSync(file) ? readJson(readFileSync(file, "utf8")) : undefined;
   const next = JSON.stringify(withOwn(stored, preferences));
   if (next === JSON.stringify(stored)) return;
   mkdirSync(dirname(file), { recursive: true });
   // Half a file, left by a full disk, would make the browser complain at every later start.
   writeFileSync(`${file}.new`, next);
   renameSync(`${file}.new`, file);
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,6 +1,6 @@
 export { groupBy } from "../../platform/accounting/records/group";
 export { joined } from "../../platform/accounting/records/texts";
-export { type Fields, isRecord, recordOf } from "../../platform/unknown";
+export { type Fields, isRecord, readJson, recordOf } from "../../platform/unknown";
 
 /** What a field from outside holds, or the empty value of its kind. */
 export const listOf = <Item = unknown>(value: unknown): readonly Item[] =>

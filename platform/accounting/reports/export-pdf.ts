@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { writeWhole } from "../../files";
+import { readJson } from "../../unknown";
 import { parse, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { plain, type SimpleTool } from "../core/tool";
@@ -18,10 +19,11 @@ export const reportExportPdf = {
     label: "Rapport exporté en PDF",
     params: z.object({ payload: verbatim, filename: verbatim.min(1) }),
     run: async ({ payload, filename }, { company: { folder } }) => {
-      const { title, company, period, generated_date, pages } = parse(
-        pdfPayload,
-        readJson(payload),
-      );
+      const report = readJson(payload);
+      if (report === undefined) {
+        throw new Refusal("Ce rapport ne peut pas être lu. Rouvrez-le, puis recommencez.");
+      }
+      const { title, company, period, generated_date, pages } = parse(pdfPayload, report);
       const parts = pages
         .map(({ sections }) => sections.flatMap(printedSection))
         // A break at the end of a document is no page of its own.
@@ -36,11 +38,3 @@ export const reportExportPdf = {
     },
   }),
 } as const satisfies SimpleTool;
-
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new Refusal("Ce rapport ne peut pas être lu. Rouvrez-le, puis recommencez.");
-  }
-}

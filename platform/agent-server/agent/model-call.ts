@@ -1,4 +1,4 @@
-import { isRecord } from "../../unknown";
+import { isRecord, readJson } from "../../unknown";
 import type { Model } from "../client/records";
 import type { ReadyModel } from "../providers";
 import type { AssistantContent, Finish, Prompt, StreamPart } from "../providers/language-model";
@@ -168,12 +168,8 @@ class AnswerReader {
 
 function readArguments(raw: string): Record<string, unknown> | undefined {
   if (!raw.trim()) return {};
-  try {
-    const input: unknown = JSON.parse(raw);
-    return input === null ? {} : isRecord(input) ? input : undefined;
-  } catch {
-    return undefined;
-  }
+  const input = readJson(raw);
+  return input === null ? {} : isRecord(input) ? input : undefined;
 }
 
 /**

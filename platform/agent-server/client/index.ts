@@ -1,4 +1,4 @@
-import { isRecord } from "../../unknown";
+import { isRecord, readJson } from "../../unknown";
 import { type EventStreamOptions, openEventStream, type ServerAccess } from "./event-stream";
 import { type AnswerOf, type ArgsOf, type OperationName, operations } from "./operations";
 import type { ServerEvent } from "./records";
@@ -95,20 +95,13 @@ function caller(options: ClientOptions, name: string) {
       },
     );
     const text = await response.text();
-    const answer = parse(text);
+    const json = readJson(text);
+    // A body that is no JSON came from something else on the way, such as a proxy.
+    const answer = json === undefined ? text : json;
     if (response.ok) return { data: answer, error: undefined, response };
     if (options.throwOnError) throw new FerrolinError(answer, response.status);
     return { data: undefined, error: answer, response };
   };
-}
-
-/** A body that is no JSON came from something else on the way, such as a proxy. */
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
 }
 
 function place(group: Record<string, unknown>, [head = "", ...rest]: string[], call: unknown) {

@@ -5,7 +5,7 @@ import { RequestError } from "../request-error";
 /** Images travel in messages as data URLs. */
 const largestBody = 64 * 1024 * 1024;
 
-export async function readJson(request: IncomingMessage): Promise<Record<string, unknown>> {
+export async function readBody(request: IncomingMessage): Promise<Record<string, unknown>> {
   const chunks: Buffer[] = [];
   let size = 0;
   // Read to its end even when it is too large: a caller that is still sending hears no answer.

@@ -1,5 +1,5 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
-import { isRecord } from "../../unknown";
+import { isRecord, readJson } from "../../unknown";
 import type { ToolOutcome } from "../host";
 
 export type ToolRecord = Record<string, unknown>;
@@ -10,12 +10,8 @@ const largestOutput = 2 * 1024 * 1024;
 export function toRecord(result: CallToolResult): ToolRecord {
   if (isRecord(result.structuredContent)) return result.structuredContent;
   const text = textOf(result);
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isRecord(value)) return value;
-  } catch {
-    // A plain text, told below.
-  }
+  const record = readJson(text);
+  if (isRecord(record)) return record;
   return result.isError ? refusal(text) : { status: "OK", message: text };
 }
 

@@ -5,6 +5,7 @@ import {
   isRecord,
   listOf,
   onOneLine,
+  readJson,
   recordOf,
   textOf,
 } from "../../foundation/values";
@@ -16,14 +17,8 @@ import type { Text } from "./text";
 const filled = (value: unknown): Text =>
   typeof value === "string" && value.trim() ? onOneLine(value) : undefined;
 
-export function answerOf({ output }: Pick<ReadCall, "output">): Fields {
-  try {
-    return recordOf(JSON.parse(output));
-  } catch {
-    // Of messages that aren't loaded the answers aren't either.
-    return {};
-  }
-}
+/** Of messages that aren't loaded the answers aren't either. */
+export const answerOf = ({ output }: Pick<ReadCall, "output">) => recordOf(readJson(output));
 
 export const dayOfWork = ({ at }: ReadCall): Day => (at ? localDay(new Date(at)) : "");
 

@@ -1,5 +1,5 @@
 import { joinFsPath } from "../../foundation/platform/fs-path";
-import { isRecord } from "../../foundation/values";
+import { readJson, recordOf } from "../../foundation/values";
 import { loadFactoryRows } from "./factory";
 import {
   type AnalyticsDirectory,
@@ -83,7 +83,7 @@ async function provision(platform: FilePlatform, folder: string, directory: Anal
       if (text !== null) files.set(name, text);
     }),
   );
-  const plan = await planFactorySync({ rows, manifest: readManifest(former), files });
+  const plan = await planFactorySync({ rows, manifest: recordOf(readJson(former ?? "")), files });
   await Promise.all([
     ...plan.writes.map((row) => platform.writeTextFile(place(`${row.name}.mdx`), row.content)),
     ...plan.deletes.map((name) => platform.deleteFile(place(`${name}.mdx`))),
@@ -93,14 +93,5 @@ async function provision(platform: FilePlatform, folder: string, directory: Anal
   if (order === null) {
     const folders = directory === "views" ? FACTORY_FOLDER_ORDER : [];
     await platform.writeTextFile(place(ORDER), JSON.stringify({ folders }));
-  }
-}
-
-function readManifest(text: string | null): Manifest {
-  try {
-    const manifest: unknown = JSON.parse(text ?? "");
-    return isRecord(manifest) ? manifest : {};
-  } catch {
-    return {};
   }
 }

@@ -1,7 +1,7 @@
 import type { ViewHeader } from "../../../platform/accounting/records/view-header";
 import { tellFailure } from "../../forms/failure";
 import { tellDone } from "../../forms/tell-done";
-import { errorText, isRecord } from "../../foundation/values";
+import { errorText, readJson, recordOf } from "../../foundation/values";
 import { announce } from "../../foundation/window-events";
 import { loadFactoryRows } from "../factory/factory";
 import type { AnalyticsDirectory, FactoryRow, FilePlatform } from "../factory/records";
@@ -46,14 +46,8 @@ export class AnalyticsFiles {
 
   async order(): Promise<AnalyticsOrder> {
     const text = await this.platform.readTextFile(this.orderFile).catch(() => null);
-    if (!text) return {};
-    try {
-      const order: unknown = JSON.parse(text);
-      if (Array.isArray(order)) return { files: order.map(String) };
-      return isRecord(order) ? order : {};
-    } catch {
-      return {};
-    }
+    const order = readJson(text ?? "");
+    return Array.isArray(order) ? { files: order.map(String) } : recordOf(order);
   }
 
   /** One after the other: each change is laid over those before. */

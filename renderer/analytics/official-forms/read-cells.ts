@@ -1,4 +1,4 @@
-import { recordOf, textOf, textOrNull } from "../../foundation/values";
+import { readJson, recordOf, textOf, textOrNull } from "../../foundation/values";
 import type { CellLinks, FormCell } from "./rows";
 
 /** A cell as the books give it, or a heading when it has no column. */
@@ -18,11 +18,8 @@ const toNumber = (value: unknown) => {
 
 function readLinks(value: unknown): CellLinks | null {
   if (typeof value !== "string") return value ? recordOf(value) : null;
-  try {
-    return recordOf(JSON.parse(value));
-  } catch {
-    return null;
-  }
+  const links = readJson(value);
+  return links === undefined ? null : recordOf(links);
 }
 
 /** Cells for a base and its tax are named after the box that they share. */

@@ -8,7 +8,7 @@ import type {
 } from "../../forms/entities/entity-config";
 import { COMMITMENT_CONFIG, THIRD_PARTY_CONFIG } from "../../forms/entities/entity-configs";
 import { FIXED_ASSET_DEFAULTS_SQL } from "../../forms/entities/entity-configs-sql";
-import { type Fields, isRecord, listOf, textOf } from "../../foundation/values";
+import { type Fields, isRecord, listOf, readJson, textOf } from "../../foundation/values";
 
 const widgets: readonly string[] = [
   "text",
@@ -92,19 +92,11 @@ export function buildEntityConfig(crud: Fields): EntityConfig {
   return config as EntityConfig;
 }
 
-function linesOf(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
 /** A row as its form takes it: tables hold lists as their JSON text. */
 export function recordOfRow(row: Fields, fields: readonly EntityFieldConfig[]): Fields {
   const lists = fields.filter(({ key, type }) => type === "lines" && typeof row[key] === "string");
   return {
     ...row,
-    ...Object.fromEntries(lists.map(({ key }) => [key, linesOf(String(row[key]))])),
+    ...Object.fromEntries(lists.map(({ key }) => [key, readJson(String(row[key]))])),
   };
 }

@@ -1,5 +1,5 @@
 import { waitWhileOpening } from "../../foundation/database/company-database";
-import { errorText, isRecord } from "../../foundation/values";
+import { errorText, readJson, recordOf } from "../../foundation/values";
 import { isDbConnectionError, isTransientFetchError, timeoutSignal } from "../calls/failures";
 import { areBooksClosed, type BooksRoad, folderHeader, recovery } from "../calls/tool-calls";
 
@@ -22,13 +22,8 @@ export class DocumentRequestError extends Error {
 
 async function reasonOf(response: Response): Promise<string> {
   const text = await response.text().catch(() => "");
-  try {
-    const body: unknown = JSON.parse(text);
-    const told = isRecord(body) ? (body.error ?? body.message) : undefined;
-    return told === undefined ? text : String(told);
-  } catch {
-    return text;
-  }
+  const { error, message } = recordOf(readJson(text));
+  return String(error ?? message ?? text);
 }
 
 async function ask(road: BooksRoad, docId: string): Promise<Response> {

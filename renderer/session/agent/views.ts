@@ -5,6 +5,7 @@ import {
   type ViewStepSnapshot,
   viewStepSnapshot,
 } from "../../data/agent-views";
+import { readJson } from "../../foundation/values";
 import type { AgentCall } from "./calls";
 
 export const isView = (
@@ -25,12 +26,7 @@ const KEPT = 60;
 function answerOf({ key, output }: AgentCall): Answer {
   const known = parsed.get(key);
   if (known?.length === output.length) return known;
-  let data: unknown;
-  try {
-    data = JSON.parse(output);
-  } catch {
-    // What can't be read counts as no answer.
-  }
+  const data = readJson(output);
   const answer = { length: output.length, data, snapshot: viewStepSnapshot(data) };
   parsed.delete(key);
   parsed.set(key, answer);

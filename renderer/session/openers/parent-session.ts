@@ -1,7 +1,7 @@
 import { useNavigate } from "@solidjs/router";
 import { createEffect, on } from "solid-js";
 import { base64Encode } from "../../foundation/base64";
-import { isRecord } from "../../foundation/values";
+import { isRecord, readJson } from "../../foundation/values";
 import { useSDK } from "../../sync/bundles/contexts";
 import type { ShownSession } from "../shown-session";
 
@@ -42,18 +42,14 @@ export function createParentSession(shown: ShownSession): HandToParent {
 function takePending(key: string, place: { directory: string; sessionID: string }) {
   const text = sessionStorage.getItem(key);
   if (!text) return undefined;
-  try {
-    const pending: unknown = JSON.parse(text);
-    if (!isRecord(pending)) throw new Error("Not a record");
+  const pending = readJson(text);
+  if (isRecord(pending)) {
     const { directory = place.directory, sessionID = place.sessionID } = pending;
     if (directory !== place.directory || sessionID !== place.sessionID) return undefined;
     if (!pending.action && !pending.target) return undefined;
-    sessionStorage.removeItem(key);
-    return pending;
-  } catch {
-    sessionStorage.removeItem(key);
-    return undefined;
   }
+  sessionStorage.removeItem(key);
+  return isRecord(pending) ? pending : undefined;
 }
 
 /** Does what other pages asked of this session before they led here. */
