@@ -64,9 +64,13 @@ export async function deliveryQuestions(tx: Reader, piece: Piece): Promise<Raise
   if (await tx.first(`SELECT FROM document note WHERE id = $1 AND ${isPaid}`, [piece.id]))
     return [];
   return [
-    raise(code, "Cette livraison comptera avec la facture du fournisseur.", {
-      skip_consequence: "La livraison comptera dès maintenant, sans attendre de facture.",
-    }),
+    raise(
+      code,
+      "Cette livraison comptera avec la facture du fournisseur, ou dès qu’elle est payée.",
+      {
+        skip_consequence: "La livraison comptera dès maintenant, sans attendre de facture.",
+      },
+    ),
   ];
 }
 

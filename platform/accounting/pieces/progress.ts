@@ -60,6 +60,8 @@ export function stageOf({ nature, entryKind, hasData, open, entries }: Progress)
     open.some(({ section }) => sections.includes(section));
   if (asksIn("annotation", "tiers", "commitment")) return "extracted";
   if (asksIn("qualification", "immobilisation")) return "validated";
+  // Others are booked as unpaid.
+  if (open.some(({ code }) => code === "delivery_unbilled")) return "validated";
   if (asksIn("reconciliation")) return "qualified";
   if (!hasSection(nature, "accounting", entryKind)) return "done";
   if (entries.pending > 0) return "posted";

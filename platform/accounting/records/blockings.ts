@@ -86,7 +86,7 @@ export const pieceQuestions = {
   fuel_in_mileage: { title: "Carburant déjà compris", section: "annotation", kind: "soft" },
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
   bill_expected: { title: "Facture attendue", section: "annotation", kind: "soft" },
-  delivery_unbilled: { title: "Livraison à facturer", section: "qualification", kind: "soft" },
+  delivery_unbilled: { title: "Livraison à facturer", section: "reconciliation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
   payout_billed: { title: "Ventes déjà comptées", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },

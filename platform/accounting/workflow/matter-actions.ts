@@ -55,7 +55,7 @@ const actions = {
     one: "livraison attend la facture du fournisseur",
     several: "livraisons attendent la facture du fournisseur",
     impact:
-      "Elles comptent avec cette facture, qui permet aussi de récupérer la TVA\u00a0: si elle tarde, demandez-la. Si vous avez payé sans autre facture, indiquez-le sur la pièce.",
+      "Elles comptent avec cette facture, qui permet aussi de récupérer la TVA\u00a0: si elle tarde, demandez-la. Si vous avez payé sans autre facture, rapprochez ce règlement de la pièce.",
     watched: true,
   },
   "payments.match": {
