@@ -121,7 +121,8 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
   await tx.run(
     `UPDATE fiscal_obligation obligation SET status = told.status
      FROM (
-       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin() OR (
+       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin()
+         OR instalment.due_date <@ kept_elsewhere() OR (
            SELECT amount < law('vat_instalments', end_date)
            FROM form_cell_values(instalment.period_id, '3514'), period
            WHERE period.id = instalment.period_id AND cell_ref = 'base')

@@ -66,6 +66,19 @@ const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
     [day],
   );
 
+/** Until which day somebody else kept the exercise that holds a day: of the yearly VAT regime no period tells it. */
+const noteKeptElsewhere = (tx: Transaction, day: Day, until: Day | undefined) =>
+  tx.run(
+    `UPDATE fiscal_settings
+     SET metadata = fiscal_settings.metadata || jsonb_build_object('kept_elsewhere', told)
+     FROM period CROSS JOIN LATERAL (SELECT
+       kept_elsewhere() - datemultirange(daterange(start_date, end_date, '[]'))
+         + CASE WHEN $2::date BETWEEN start_date AND end_date - 1
+           THEN datemultirange(daterange(start_date, $2, '[]')) ELSE '{}' END AS told) AS next
+     WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date AND told <> kept_elsewhere()`,
+    [day, until ?? null],
+  );
+
 /**
  * One answer for an exercise, or for those of its periods that were due before the company came: what was told
  * of others stays. Whoever isn't asked and says that nobody else kept it takes that back, too. `until` is the last
@@ -75,6 +88,7 @@ const noteKeptHere = (tx: Transaction, day: Day, isHere: boolean) =>
 export async function sayWhoKept(tx: Transaction, day: Day, isElsewhere: boolean, until?: Day) {
   // "Elsewhere" after "here" is for the periods that the former answer was for: that one goes first.
   if (isElsewhere) await noteKeptHere(tx, day, false);
+  await noteKeptElsewhere(tx, day, isElsewhere ? until : undefined);
   // Of a year that is asked about as a whole, the rest is kept here then.
   const isBeginning =
     isElsewhere &&

@@ -484,6 +484,28 @@ test("somebody else did it until a month: the next return is that of the month a
   expect(await next()).toBe(`TVA novembre ${desk.year}`);
 });
 
+test("months that somebody else kept are asked for where VAT is declared once a year, and its instalment isn't", async () => {
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
+  const state = async () => {
+    const [found] = await desk.books.rows<{ months: number; instalment: string }>(
+      `SELECT (SELECT count(*)::integer FROM missing_months()) AS months, status AS instalment
+       FROM fiscal_obligation WHERE form_code = '3514' AND due_date BETWEEN $1 AND $2`,
+      [`${desk.year}-07-01`, `${desk.year}-07-31`],
+    );
+    return found;
+  };
+  const before = await state();
+  expect(before).toEqual({ months: 0, instalment: "LATE" });
+  const told = await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
+    period_id: await periodOf(`Exercice ${desk.year}`),
+    value: true,
+    until: `${desk.year}-09`,
+  });
+  expect(await state()).toEqual({ months: 9, instalment: "EXEMPT" });
+  await undo(desk.books, correlationOf(told));
+  expect(await state()).toEqual(before);
+});
+
 test("a year that was asked about as a whole may have been kept elsewhere in its beginning alone", async () => {
   const [asked] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND is_unclaimed(period)",

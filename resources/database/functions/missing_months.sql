@@ -20,9 +20,11 @@ LANGUAGE sql STABLE AS $$
         WHERE period_id = exercise.id AND form_type = 'LIASSE' AND submitted_at IS NOT NULL)
   ), unbooked AS MATERIALIZED (
     SELECT id, first_day, last_day FROM month
-    WHERE EXISTS (
-        SELECT FROM public.period vat
-        WHERE vat.type = 'TVA' AND managed_externally AND month.last_day BETWEEN start_date AND end_date)
+    WHERE coalesce((
+        SELECT managed_externally OR end_date - start_date > 100 AND month.last_day <@ public.kept_elsewhere()
+        FROM public.period vat
+        WHERE vat.type = 'TVA' AND month.last_day BETWEEN start_date AND end_date
+        ORDER BY managed_externally DESC LIMIT 1), month.last_day <@ public.kept_elsewhere())
       AND NOT EXISTS (
         SELECT FROM public.journal_entry_header
         WHERE entry_date BETWEEN month.first_day AND month.last_day
