@@ -136,10 +136,20 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
   ],
   [
     "both sides of the VAT that opening balances within its year bring along",
-    [entry("2025-10-01", "44571 -5100, 44566 3800, 44562 200, 101 1100", { journal: "AN" })],
+    [
+      entry("2025-10-01", "44571 -5000, 4452 -100, 44566 3800, 44562 200, 101 1100", {
+        journal: "AN",
+      }),
+    ],
     ...([
       "vat_2025",
-      { "CA12:16_TAXE": 5100, "CA12:20_TAXE": 3800, "CA12:23_TAXE": 200, "CA12:28_TAXE": 1100 },
+      {
+        "CA12:5A_TAXE": 5000,
+        "CA12:AC_TAXE": 100,
+        "CA12:20_TAXE": 3800,
+        "CA12:23_TAXE": 200,
+        "CA12:28_TAXE": 1100,
+      },
     ] as const),
   ],
   [

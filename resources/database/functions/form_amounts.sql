@@ -104,6 +104,8 @@ LANGUAGE sql STABLE AS $$
         SELECT zone_geo FROM public.period, public.settings_on(end_date) WHERE id = $1),
         'france_continentale') AS zone,
       coalesce(fiscal_metadata ->> 'type_operation_tva', CASE
+        -- Other programs don't say what a buyer owes VAT for. Who buys goods abroad files no yearly return.
+        WHEN account_code LIKE '4452%' AND 'CA12' = ANY ($2) THEN 'services_non_etabli_283_2'
         WHEN account_code LIKE '4457%' AND EXISTS (
           SELECT FROM public.journal_entry_line sold
           WHERE sold.header_id = line.header_id AND sold.account_code ~ '^(757|775)') AND NOT EXISTS (

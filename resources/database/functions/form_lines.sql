@@ -25,7 +25,7 @@ LANGUAGE sql STABLE AS $$
       WHEN l.account_code LIKE '445%' AND CASE
         WHEN brought_forward THEN NOT (
           p.type = 'TVA' AND p.end_date > p.start_date + 31 AND h.entry_date > p.start_date
-          AND l.account_code ~ '^445(7|6[26])')
+          AND l.account_code ~ '^445([27]|6[26])')
         ELSE d.metadata ? 'settles' OR EXISTS (
           SELECT FROM public.journal_entry_line settled
           WHERE settled.header_id = h.id
