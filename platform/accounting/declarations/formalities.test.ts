@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { Database } from "../core/database";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { takeOver } from "../testing/former-books";
 import { findFiling } from "./filing";
 import { formalitySections } from "./formalities";
 
@@ -130,5 +131,26 @@ test("fees and rents of former books are declared too, though nobody knows here 
   // Below the limit since, he may be above it with what he got before.
   expect(printed).toMatch(/Me Delcourt","","1 800,00 €.*Me Delcourt","","720,00 €/);
   await database.close();
+  await desk.books.close();
+});
+
+test("an accountant whose bills another program booked month by month got one sum", async () => {
+  const desk = await openBookkeeping();
+  const bill = ["6226 200", "44566 40", "401 Sarda -240"] as const;
+  await takeOver(
+    desk,
+    Array.from({ length: 12 }, (_, month) => [
+      `${String(month + 1).padStart(2, "0")}15 AC`,
+      ...bill,
+    ]),
+  );
+  const fees = await desk.books.rows(
+    `SELECT status, name, amount::float FROM fiscal_obligation, fees_paid(period_id)
+     WHERE form_code = 'DAS2' AND due_date BETWEEN $1 AND $2`,
+    [`${Number(desk.year) + 1}-01-01`, `${Number(desk.year) + 1}-12-31`],
+  );
+  expect(fees).toEqual([
+    { status: expect.not.stringMatching("EXEMPT"), name: "Sarda", amount: 2880 },
+  ]);
   await desk.books.close();
 });

@@ -10,7 +10,10 @@ LANGUAGE sql STABLE AS $$
     SELECT h.id AS entry, h.entry_date, d.id AS piece, d.amount AS billed,
       CASE d.nature WHEN 'OPENING_BALANCES' THEN nullif(l.label, h.label) ELSE h.label END AS subject,
       d.nature IS NOT DISTINCT FROM 'OPENING_BALANCES' AS is_taken_over,
-      coalesce(l.third_party_id, d.third_party_id) AS party,
+      -- Another program's entries name him where they owe him the sum.
+      coalesce(l.third_party_id, d.third_party_id, (
+        SELECT min(owed.third_party_id) FROM public.journal_entry_line owed
+        WHERE owed.header_id = h.id AND owed.account_code LIKE '40%')) AS party,
       d.nature NOT IN ('OD', 'RELEVE_BANCAIRE', 'OPENING_BALANCES') AS is_bill,
       (l.debit - l.credit)
         * CASE d.nature WHEN 'OPENING_BALANCES' THEN 1 ELSE public.with_vat(h.id) END AS fees
