@@ -60,6 +60,7 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["PRLV URSSAF TNS ANA CORVAISIER", "urssaf"],
   ["PRLV MUTUELLE ANA CORVAISIER"],
   ["PRLV CAISSE DU BATIMENT RETRAITE", "urssaf"],
+  ["PRLV SEPA CIPAV", "urssaf"],
   ["VIR MAISON DE RETRAITE LES LILAS"],
   ["ANNULATION FRAIS IRREGULARITE", "services_bancaires", 8],
   ["VIR MUTUELLE DES ARTS INDEMNISATION SINISTRE", "indemnite_assurance", 320],

@@ -28,6 +28,9 @@ const eitherWay: Readonly<Record<string, RegExp>> = {
   virement_par_erreur: /\b(par erreur|a tort)\b/,
 };
 
+/** Pension funds of the liberal professions: of architects, nurses, doctors, accountants, barristers… */
+const liberalFunds = "cipav|carpimko|carmf|carcdsf|carpv|cavp|cavec|cavom|cavamac|cprn|cnbf|ircec";
+
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
 const toOthers =
@@ -50,7 +53,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   impot_benefice: /\bdgfip\b.*\b(is|257[12])\b|\bimpots? (sur )?(les )?(societes?|benefices?)\b/,
   prelevement_obligatoire: /\b(cfe|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
-  urssaf: /\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite)\b/,
+  urssaf: new RegExp(
+    `\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${liberalFunds})\\b`,
+  ),
   avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
   salaires_net: /^(?!.*\btaxe\b).*\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
@@ -132,7 +137,7 @@ const isPartnersLoan = /\b(apport|associee?)\b|\bpret (a (la|ma) )?societe\b/;
 const isLent = /\b(avances?|cca|compte courant)\b/;
 
 /** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI", "TI". */
-const ofSelfEmployed = /\b(tns|ti|ssi|rsi|independants?|madelin)\b/;
+const ofSelfEmployed = new RegExp(`\\b(tns|ti|ssi|rsi|independants?|madelin|${liberalFunds})\\b`);
 
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";

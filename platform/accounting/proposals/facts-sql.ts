@@ -119,13 +119,14 @@ export const netClosingSql = (txnId: string) => sql<NetClosing>`SELECT closing.i
       JOIN bank_transaction paid ON paid.id = txn_id AND paid.bank_account_id = txn.bank_account_id
       WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1`;
 
-/** A sole trader who doesn't say who manages is his company. */
+/** A sole trader who doesn't say who manages is his company. Of others the fund tells that somebody does. */
 export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
     known.legal_form IN (${formsWithEmployedManager.map((form) => `'${form}'`).join()}) IS TRUE AS is_employed
   FROM settings_on('${day}') known CROSS JOIN company CROSS JOIN LATERAL (
     SELECT person->>'full_name' FROM jsonb_path_query(metadata, '$.company.representatives[*]') AS person
     UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
-  ) AS told (name) WHERE told.name <> ''`;
+    UNION SELECT '' WHERE known.caisse_retraite IS NOT NULL
+  ) AS told (name) WHERE told.name <> '' OR known.caisse_retraite IS NOT NULL`;
 
 /** Capital of the statutes that partners of a new company haven't paid in yet, as far as its books know. */
 export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT
