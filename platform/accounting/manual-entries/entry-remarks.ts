@@ -8,9 +8,13 @@ interface WrittenLine {
 
 /** Which accounts an entry takes in place of finer ones that were asked for. */
 export function coarserRemark(asked: readonly WrittenLine[], written: readonly WrittenLine[]) {
-  const coarser = asked.flatMap(({ compte }, index) =>
-    compte === written[index]?.compte ? [] : `${written[index]?.compte} au lieu de ${compte}`,
-  );
+  // Zeros at the end only fill an account up.
+  const coarser = asked.flatMap(({ compte }, index) => {
+    const taken = written[index]?.compte ?? "";
+    return compte.replace(/0+$/, "") === taken.replace(/0+$/, "")
+      ? []
+      : `${taken} au lieu de ${compte}`;
+  });
   return (
     coarser.length > 0 &&
     `Le plan comptable est moins détaillé ici\u00a0: l’écriture prend le compte ${coarser.join(", ")}.`

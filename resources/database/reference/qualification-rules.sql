@@ -87,7 +87,7 @@ INSERT INTO qualification_rule
     '[{"field": "expense_category", "op": "eq", "value": "dons"},
       {"field": "montants.ttc", "op": "gt", "value": "{gift_with_vat}"}]', 'factory'),
   ('bureau_domicile', 40, 'Bureau à domicile',
-    'Seule la part du logement qui sert à l’activité est déductible.',
+    'Seule la part du logement qui sert à l’activité est déductible : 100 % si la société ne loue que le bureau.',
     20, false, true, true,
     '[{"field": "expense_category", "op": "eq", "value": "loyer"},
       {"field": "rent_details.local_type", "op": "eq", "value": "domicile"}]', 'factory'),
