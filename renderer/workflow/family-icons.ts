@@ -25,6 +25,7 @@ const icons: Readonly<Record<string, OutlineIconName>> = {
   "closing_operations.post_amort": "trending-down",
   "closing_operations.post_icne": "calendar-clock",
   "closing_operations.post_prepaid": "calendar-clock",
+  "closing_operations.post_dividends": "split",
   "closing_operations.post_first_money": "landmark",
   "closing_operations.post_stock": "package",
   "closing_operations.generate_closing": "file-check-corner",

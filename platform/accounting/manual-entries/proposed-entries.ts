@@ -95,6 +95,27 @@ export function allocationEntry(
   };
 }
 
+/** Dividends that were paid, and that no decision took from the profits of former years, as far as these bear them. */
+export function undecidedDividends(balances: Balances): Cents {
+  const [paid, carried] = [/^457/, /^11/].map((accounts) => sumOf(held(balances, accounts)));
+  return Math.max(Math.min(paid ?? 0, -(carried ?? 0)), 0) as Cents;
+}
+
+export const dividendEntry = (
+  day: Day,
+  amount: Cents,
+  form: string | null | undefined,
+): ProposedEntry => ({
+  type_od: "dividendes",
+  date_piece: day,
+  libelle: "Distribution de dividendes",
+  justification: `Décision ${ownersOf(form)}`,
+  lignes: linesOf([
+    { account: accounts.carriedProfit, amount },
+    { account: accounts.dividends, amount: negate(amount) },
+  ]),
+});
+
 /** Euros of the capital, in all years. */
 export interface HeldCapital {
   /** By the statutes; null where nobody told it. */
@@ -156,8 +177,12 @@ export const prepaidEntry = (day: Day, parts: readonly Part[] = []): ProposedEnt
       : untold("486", ""),
 });
 
+/** Where most of what a company sells stands: whoever looks for "honoraires" finds those that he pays. */
+const mostSold = (balances: Balances): string =>
+  held(balances, /^70[1-8]/).toSorted((one, other) => one.amount - other.amount)[0]?.account ?? "";
+
 /** What no paper of the year tells, and its result lacks: each kind to be filled in. */
-export const entriesToComplete = (day: Day): readonly ProposedEntry[] => [
+export const entriesToComplete = (day: Day, balances: Balances): readonly ProposedEntry[] => [
   prepaidEntry(day),
   {
     type_od: "charge_a_payer",
@@ -173,7 +198,7 @@ export const entriesToComplete = (day: Day): readonly ProposedEntry[] => [
     libelle: "Facture à établir",
     justification: "Vente de l’exercice, facturée après sa fin",
     needs_reversal: true,
-    lignes: untold("418", ""),
+    lignes: untold("418", mostSold(balances)),
   },
 ];
 

@@ -42,6 +42,7 @@ type ClosingOperation =
   | "post_amort"
   | "post_icne"
   | "post_prepaid"
+  | "post_dividends"
   | "post_first_money"
   | "post_stock"
   | "compute_tax"

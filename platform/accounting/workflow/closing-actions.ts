@@ -313,7 +313,7 @@ function corporateTax(year: Year): Operation[] {
       impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
-      ...(!told && { entryChoices: entriesToComplete(exercise.end_date) }),
+      ...(!told && { entryChoices: entriesToComplete(exercise.end_date, year.balances) }),
     },
   ];
 }

@@ -151,7 +151,7 @@ function entriesBefore(
   if (!setsAside || companyIn(period, facts)?.regime?.corporate_tax) return undefined;
   return {
     impact: `Saisissez avant elle ${changesResult}`,
-    entryChoices: entriesToComplete(period.end_date),
+    entryChoices: entriesToComplete(period.end_date, facts.balances),
   };
 }
 

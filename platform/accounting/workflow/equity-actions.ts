@@ -1,8 +1,10 @@
 import {
   allocationEntry,
   capitalEntry,
+  dividendEntry,
   legalReserve,
   missingCapital,
+  undecidedDividends,
 } from "../manual-entries/proposed-entries";
 import { ownersOf } from "../records/company";
 import { addMonths } from "../records/days";
@@ -11,7 +13,30 @@ import { type Operation, sizeOf, sum, type Year } from "./closing-year";
 import { companyIn } from "./facts";
 
 /** What owners decide on: the capital, and the result of the year before. */
-export const equityActions = (year: Year): Operation[] => [...capital(year), ...allocation(year)];
+export const equityActions = (year: Year): Operation[] => [
+  ...capital(year),
+  ...allocation(year),
+  ...dividends(year),
+];
+
+/** Paid out of former profits before anybody noted the decision: the balance sheet would show them as lent. */
+function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
+  const amount = undecidedDividends(balances);
+  if (amount === 0) return [];
+  const form = companyIn(exercise, facts)?.legal_form;
+  return [
+    {
+      family: "closing_operations.post_dividends",
+      subject: "closing_operations.post_dividends",
+      title: "Noter la décision de distribuer des dividendes",
+      summary: `${formatAmount(amount)} de dividendes sont payés, mais la décision ${ownersOf(form)} manque dans les comptes.`,
+      impact:
+        "Sans elle, le bilan les montre comme dus à la société. Les dividendes se déclarent aussi, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.",
+      dueDate: exercise.due_date,
+      entry: dividendEntry(ended ? exercise.end_date : facts.today, amount, form),
+    },
+  ];
+}
 
 /** A year that was opened again after its owners decided leaves the difference alone; a loss counts up. */
 export const leftToAllocate = (result: Cents) =>

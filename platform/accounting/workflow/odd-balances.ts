@@ -1,5 +1,6 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import { writeOffAccount } from "../entries/asset-exits";
+import { undecidedDividends } from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
 import { type Day, formatDay, later } from "../records/days";
 import { holds } from "../records/exercise";
@@ -61,9 +62,12 @@ export function oddBalances(
   );
   const isShared = balances.some(({ account, moved }) => account.startsWith("139") && moved);
   const taken = takenByPartners(exercise, balances, facts);
+  // Those that former profits bear are a step of their own.
+  const areBorne = undecidedDividends(balances) > 0;
   return balances.flatMap((balance) => {
     const { account, name } = balance;
     if (leavesLater && /^(757|775)/.test(account)) return [];
+    if (areBorne && account.startsWith("457")) return [];
     const odd =
       (isShared ? undefined : unsharedGrant(balance)) ??
       owedByPartners(balance, taken) ??

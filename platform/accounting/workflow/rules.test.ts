@@ -448,6 +448,21 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
   expect(movedBy(allocation)).toEqual(proposed);
 });
 
+test("dividends that were paid get the decision on them, out of what former years left", () => {
+  const held = { 110: -12_000, 119: 3000, 457: 10_000 };
+  const balances = Object.entries(held).map(([account, amount]) => ({
+    exercise_id: "2026",
+    account,
+    amount,
+    moved: true,
+    nameless: 0,
+  }));
+  const { action_plan } = snapshotOf(facts({ periods: [period("2026")], balances }), undefined);
+  const actions = [...action_plan.quick_actions, ...action_plan.soon, ...action_plan.later];
+  const decision = actions.find(({ title }) => title.includes("dividendes"));
+  expect(movedBy(decision)).toEqual({ 110: 9000, 457: -9000 });
+});
+
 test("what a result changed by after its allocation is no loss of the year", () => {
   const manualEntries = [
     {
