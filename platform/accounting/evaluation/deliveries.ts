@@ -8,11 +8,12 @@ import { putAside } from "./put-aside";
 const code = "delivery_unbilled";
 
 /**
- * In SQL: bills of a month list its deliveries, at whatever price. Taken for the wrong one, a delivery changes no
+ * In SQL: bills of a month list its deliveries, at about their price. Taken for the wrong one, a delivery changes no
  * figure. Who paid at once has a receipt of just that price.
  */
 const isBilled = `note.third_party_id = bill.third_party_id AND note.id <> bill.id AND counts(bill)
   AND (bill.nature = 'FACTURE_FOURNISSEUR' AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 45
+      AND bill.amount >= note.amount * 0.9
     OR bill.nature = 'FRAIS' AND bill.amount = note.amount AND NOT ${isUnbilled("bill")}
       AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 15)`;
 

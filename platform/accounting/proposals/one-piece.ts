@@ -24,6 +24,9 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
   const rounding = roundingOf(piece, likely);
   /** Who sold something before may have bought something now. */
   const isOtherSum = piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
+  /** Who gets more than his bill was paid ahead for another one, or for one that is missing. */
+  const isTooMuch =
+    movement.amount < 0 && isAlong(piece) && piece.open > 0 && moved > piece.open && rounding === 0;
   return {
     label: pieceName(piece),
     description: joined(
@@ -45,6 +48,7 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
     isDoubtful:
       isPaidAgain(piece) ||
       isOtherSum ||
+      (isTooMuch && !isNumbered(piece) && !piece.is_foreign) ||
       !(named.has(piece) || isRemittance(movement.label) || saysCheques(movement.label)),
   };
 }

@@ -747,6 +747,19 @@ test("who sold something before may buy something now", () => {
   expect([isDoubtful(342), isDoubtful(4800)]).toEqual([[true], [false]]);
 });
 
+test("who is paid more than his bill may have been paid ahead for another one", () => {
+  const isDoubtful = (open: number, label = movement.label) =>
+    suggestionsFor(
+      { pieces: [piece("bill", { ...named, open, number: "LQ-2041" })] },
+      { ...movement, label },
+    ).map((one) => one.isDoubtful);
+  expect([isDoubtful(112), isDoubtful(150), isDoubtful(112, "VIR SCI DES QUAIS LQ-2041")]).toEqual([
+    [true],
+    [false],
+    [false],
+  ]);
+});
+
 test.each([
   ["VIR SCI DES QUAIS", false],
   ["VIR LEA FOURNEL COURS", true],
