@@ -129,3 +129,17 @@ test("what follows the last column in sight is hidden whole: a part of a number 
   );
   expect(widths).toEqual([100, 180, 98]);
 });
+
+test("a text out of sight has the width that it likes, so that it makes no row higher", () => {
+  const widths = widthsInSight(
+    [
+      { key: "date", label: "Date" },
+      { key: "amount", label: "Montant", align: "right" },
+      { key: "name", label: "Client", grow: true },
+    ],
+    [100, 98, 120],
+    { wanted: [100, 98, 230], needed: [100, 98, 90] },
+    220,
+  );
+  expect(widths[2]).toBe(230);
+});
