@@ -169,7 +169,11 @@ const entryLines = list({
 export const documentSchemas = {
   FACTURE: documentSchema({
     description: text,
-    numero_facture: must(text),
+    numero_facture: {
+      ...must(text),
+      description:
+        "A quote, an order, a pro-forma invoice, a reminder and a statement of account are no invoices.",
+    },
     date_facture: must(day),
     date_echeance: day,
     is_avoir: {

@@ -25,11 +25,14 @@ async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piec
   if (skipped.some((one) => one.code === code)) return false;
   if (facts.settlementChannel !== "unknown") return facts.settlementChannel === "billed_later";
   const known = await tx.first(
-    `SELECT FROM document other LEFT JOIN source_file file ON file.id = other.source_file_id
-     WHERE other.third_party_id = $1 AND other.nature = 'FRAIS' AND other.id <> $2
-       AND (extract_json->>'settlement_channel' = 'billed_later' OR EXISTS (
-         SELECT FROM document list WHERE list.third_party_id = $1 AND list.stage = 'rejected'
-           AND list.metadata #> '{answers,bills_listed,about}' ? other.id))
+    `SELECT FROM document note JOIN source_file file ON file.id = source_file_id
+     WHERE third_party_id = $1 AND nature = 'FRAIS' AND note.id <> $2
+       AND extract_json->>'settlement_channel' = 'billed_later'
+     UNION ALL
+     SELECT FROM document list
+     CROSS JOIN jsonb_array_elements_text(list.metadata #> '{answers,bills_listed,about}') AS listed (id)
+     JOIN document note ON note.id = listed.id AND note.nature = 'FRAIS' AND note.id <> $2
+     WHERE list.third_party_id = $1 AND list.stage = 'rejected'
      LIMIT 1`,
     [thirdPartyId, id],
   );
@@ -43,9 +46,9 @@ export async function leaveToBill(tx: Transaction, piece: Piece): Promise<boolea
   const billed = await tx.all<{ note: string; bill: string; number: string | null }>(
     `SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number
      FROM document note JOIN document bill ON ${isBilled}
-     WHERE CASE WHEN $2 THEN note.id = $1 ELSE bill.id = $1 AND ${isUnbilled("note")} END AND NOT ${isPaid}
+     WHERE ${isNote ? "note.id = $1" : `bill.id = $1 AND ${isUnbilled("note")}`} AND NOT ${isPaid}
      ORDER BY note.id, bill.doc_date, bill.id`,
-    [piece.id, isNote],
+    [piece.id],
   );
   for (const { note, bill, number } of billed) {
     await putAside(tx, note, code, [bill], `Compris dans la facture ${number ?? ""}`.trim());
