@@ -32,7 +32,8 @@ function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
       summary: `${formatAmount(amount)} de dividendes sont payés, mais la décision ${ownersOf(form)} manque dans les comptes.`,
       impact:
         "Sans elle, le bilan les montre comme dus à la société. Les dividendes se déclarent aussi, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.",
-      dueDate: exercise.due_date,
+      // The levies on them can't wait for the year's end.
+      dueDate: ended ? exercise.due_date : undefined,
       entry: dividendEntry(ended ? exercise.end_date : facts.today, amount, form),
     },
   ];

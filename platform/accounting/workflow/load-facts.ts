@@ -295,7 +295,7 @@ const balances = `
     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
     WHERE (account_code LIKE '12%' OR account_code LIKE '101%' OR account_code LIKE '1061%'
         OR account_code LIKE '11%' OR account_code ~ '^44(52|551|56[267]|571)'
-        OR account_code LIKE '4561%')
+        OR account_code LIKE '4561%' OR account_code LIKE '457%')
       AND exercise_id IN (SELECT id FROM exercise WHERE NOT has_ended) AND decision <> 'REJECTED'
     UNION ALL
     -- Equipment that nobody booked: its account may hold nothing at all.
