@@ -18,49 +18,50 @@ export function toolScope(
 ): ToolScope {
   const { directory } = session;
   const require: ToolScope["require"] = (asked) => permissions.require(session, asked, signal);
+
+  async function placeToWrite(given: string) {
+    const { inside, ...place } = await locate(directory, [directory], meantPath(directory, given));
+    // One that was moved away would be made anew, with this file alone.
+    if (!existsSync(directory)) throw new Error(tellMissingFolder(directory));
+    if (isOfGit(place.path)) {
+      throw new Error(
+        "Le dossier « .git » appartient à git : aucun fichier ne s’y écrit. Laissez-le tel quel.",
+      );
+    }
+    const { name } = await locate(host.config.root(directory), [], place.path);
+    if (ofTheBooks.test(place.name) || ofTheBooks.test(name)) {
+      throw new Error("Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.");
+    }
+    // Elsewhere a file may be a program's, or start one: each is judged for itself.
+    if (!inside) permissions.check("external_directory", [place.path]);
+    const each = { evenIfAllowed: true, always: [] };
+    await require({ permission: "edit", patterns: [place.name], ...(!inside && each) });
+    return place;
+  }
+
+  async function placeToRead(given: string, isImport: boolean) {
+    const root = host.config.root(directory);
+    const meant = readingPlace(directory, root, meantPath(directory, given));
+    const folders = host.config.readable(directory);
+    const { inside, ...place } = await locate(meant.directory, folders, meant.path);
+    const opened = permissions.openedFiles(session.id);
+    if (!inside && !(isImport && opened.has(place.path))) {
+      const asked = { permission: "external_directory", patterns: [place.path] };
+      // Who lets the agent read a bill for good means those beside it, but no settings and no keys.
+      const always = !isHidden(place.path) && { always: [await neighbours(place.path)] };
+      await require({ ...asked, ...always });
+      opened.add(place.path);
+    }
+    return place;
+  }
+
   return {
     session,
     signal,
     update,
     require,
-    async locate(given, access) {
-      const [own = directory, ...others] = host.config.readable(directory);
-      const folders = access === "write" ? [own] : [own, ...others];
-      const root = host.config.root(directory);
-      const meant = meantPath(directory, given);
-      const { directory: home, path } =
-        access === "write" ? { directory, path: meant } : readingPlace(directory, root, meant);
-      const { inside, ...place } = await locate(home, folders, path);
-      if (access === "write") {
-        // One that was moved away would be made anew, with this file alone.
-        if (!existsSync(directory)) throw new Error(tellMissingFolder(directory));
-        if (isOfGit(place.path)) {
-          throw new Error(
-            "Le dossier « .git » appartient à git : aucun fichier ne s’y écrit. Laissez-le tel quel.",
-          );
-        }
-        const { name } = await locate(root, [], place.path);
-        if (ofTheBooks.test(place.name) || ofTheBooks.test(name)) {
-          throw new Error(
-            "Ce fichier appartient aux livres : seuls les outils comptables l’écrivent.",
-          );
-        }
-        // Elsewhere a file may be a program's, or start one: each is judged for itself.
-        if (!inside) permissions.check("external_directory", [place.path]);
-        const each = { evenIfAllowed: true, always: [] };
-        await require({ permission: "edit", patterns: [place.name], ...(!inside && each) });
-        return place;
-      }
-      const opened = permissions.openedFiles(session.id);
-      if (!inside && !(access === "import" && opened.has(place.path))) {
-        const asked = { permission: "external_directory", patterns: [place.path] };
-        // Who lets the agent read a bill for good means those beside it, but no settings and no keys.
-        const always = !isHidden(place.path) && { always: [await neighbours(place.path)] };
-        await require({ ...asked, ...always });
-        opened.add(place.path);
-      }
-      return place;
-    },
+    locate: (given, access) =>
+      access === "write" ? placeToWrite(given) : placeToRead(given, access === "import"),
     endCommands: () => permissions.endCommands(),
     wrote({ name }, event) {
       permissions.endCommands();
