@@ -63,6 +63,27 @@ async function completeImports(
   }
 }
 
+/** Why a box doesn't take what was told for it. */
+function faultOf(
+  { cell_ref, amount }: Input,
+  { kind, of_vat, is_percentage, terms }: Cell,
+  cells: readonly Cell[],
+  form: string,
+): string | undefined {
+  if (kind === null && amount) {
+    return `La case «\u00a0${cell_ref}\u00a0» du formulaire ${form} ne concerne pas votre société, d’après son impôt.`;
+  }
+  if (of_vat && (amount ?? 0) < 0) {
+    return "Une déclaration de TVA n’a aucun montant négatif\u00a0: ce qui vient en moins a ses propres cases.";
+  }
+  if (is_percentage && (amount ?? 0) > 100) return "Un pourcentage va de 0 à 100.";
+  if (kind !== "cells" && kind !== "total") return undefined;
+  const given = terms.filter((ref) =>
+    cells.some((cell) => cell.cell_ref === ref && cell.kind === "input"),
+  );
+  return `La case «\u00a0${cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment (${(given.length > 0 ? given : terms).join(", ")}).`;
+}
+
 /** Keeps what the books can't know; a return that is prepared already follows. */
 export async function saveInputs(
   call: ChangeCall,
@@ -83,27 +104,8 @@ export async function saveInputs(
   for (const input of inputs) {
     const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
     if (!cell) throw await unknownCell(tx, periodId, code, input.cell_ref);
-    if (cell.kind === null && input.amount) {
-      throw new Refusal(
-        `La case «\u00a0${input.cell_ref}\u00a0» du formulaire ${code} ne concerne pas votre société, d’après son impôt.`,
-      );
-    }
-    if (cell.of_vat && (input.amount ?? 0) < 0) {
-      throw new Refusal(
-        "Une déclaration de TVA n’a aucun montant négatif\u00a0: ce qui vient en moins a ses propres cases.",
-      );
-    }
-    if (cell.is_percentage && (input.amount ?? 0) > 100) {
-      throw new Refusal("Un pourcentage va de 0 à 100.");
-    }
-    if (cell.kind === "cells" || cell.kind === "total") {
-      const isGiven = (ref: string) =>
-        cells.some(({ cell_ref, kind }) => cell_ref === ref && kind === "input");
-      const given = cell.terms.filter(isGiven);
-      throw new Refusal(
-        `La case «\u00a0${input.cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment (${(given.length > 0 ? given : cell.terms).join(", ")}).`,
-      );
-    }
+    const fault = faultOf(input, cell, cells, code);
+    if (fault) throw new Refusal(fault);
     if (cell.kind === "reduced_rate") await tellReducedRate(tx, periodId, input.amount);
     else if (cell.kind === "due_day") await tellDueDay(tx, input.amount);
     else await store(tx, periodId, code, input);

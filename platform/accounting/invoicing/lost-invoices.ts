@@ -12,8 +12,8 @@ import { checkedData } from "../pieces/data";
 import { invoiceNumber, isNumberGiven, type Sequence } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
 import { depositsOf } from "./deposits";
+import { dataOf } from "./invoice-data";
 import { readInvoice } from "./read-invoice";
-import { dataOf } from "./save-invoice";
 import { usualCategory } from "./usual-sale";
 
 interface Paper {

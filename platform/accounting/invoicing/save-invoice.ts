@@ -5,36 +5,25 @@ import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { refuseClosed } from "../periods/locks";
 import { checkedData, findPiece } from "../pieces/data";
-import type { Data } from "../pieces/facts";
-import { invoiceNumber, keptInSeries, nextInSeries, type Sequence } from "../pieces/invoice-series";
+import { invoiceNumber, keptInSeries, nextInSeries } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
-import { unprintableIn } from "../printing/print";
 import { addDays, type Day } from "../records/days";
-import { type InvoiceLine, lineNet, totalsOf } from "../records/invoice-lines";
+import type { InvoiceLine } from "../records/invoice-lines";
 import {
-  formsWithoutShares,
   isForBuilder,
   isRent,
-  missingMentions,
   REPLACES,
   rentMention,
-  taxedAbroadMention,
-  untaxedMention,
   usualPrefix,
 } from "../records/invoice-mentions";
-import { toEuros } from "../records/money";
 import { sirenIn, vatNumberIn } from "../records/names";
-import { buysWithoutVat, countryOf } from "../records/third-parties";
+import { countryOf } from "../records/third-parties";
 import { depositsOf } from "./deposits";
-import {
-  checkInvoice,
-  exemptionOf,
-  type SalesInvoice,
-  untoldExemption,
-  vatNumberOf,
-} from "./invoice";
+import { checkInvoice, exemptionOf, type SalesInvoice, vatNumberOf } from "./invoice";
+import { dataOf } from "./invoice-data";
 import { type ChosenBuyer, rememberBuyer } from "./remember-buyer";
+import { lackingOn, otherNumbers, unprintableOn } from "./to-check";
 import { lastRentRate, usualCategory, usualVatRate } from "./usual-sale";
 import { writeInvoice } from "./write-invoice";
 
@@ -145,71 +134,6 @@ export async function saveInvoice(call: ChangeCall, order: InvoiceOrder, known?:
   };
 }
 
-/** What its customer or the law will ask for, before it is sent. */
-function lackingOn({ seller, buyer, lines, exemption, notes, is_paid }: SalesInvoice): string[] {
-  const hasShares =
-    seller.legal_form && !formsWithoutShares.some((form) => seller.legal_form?.endsWith(form));
-  const gaps = {
-    address: !seller.street,
-    capital: Boolean(hasShares) && seller.capital === null,
-    registered_in: Boolean(hasShares) && !seller.registered_in,
-  };
-  const hasUntaxed = lines.some(({ vat_rate }) => vat_rate === 0);
-  const isUnnumbered = hasUntaxed && /^(K|AE)$/.test(exemption.category) && !buyer.vat_number;
-  const mentions = missingMentions(gaps, !buyer.street && !buyer.city, isUnnumbered).join(", ");
-  return [
-    ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
-    ...(exemption.reason === untoldExemption && !notes && hasUntaxed ? [untaxedMention] : []),
-    ...(buysWithoutVat({ country: buyer.country_code, vatNumber: buyer.vat_number ?? undefined }) &&
-    lines.some(({ vat_rate }) => vat_rate !== 0)
-      ? [taxedAbroadMention]
-      : []),
-    ...(seller.iban || is_paid
-      ? []
-      : ["Elle ne dit pas où payer\u00a0: aucun compte bancaire n’a d’IBAN."]),
-  ];
-}
-
-/** Names in letters that the paper lacks. */
-async function unprintableOn({ buyer, lines, notes }: SalesInvoice): Promise<string[]> {
-  const texts = [
-    buyer.name,
-    buyer.street,
-    buyer.city,
-    notes,
-    ...lines.map((one) => one.description),
-  ];
-  const letters = await unprintableIn(texts.join(""));
-  if (letters.length === 0) return [];
-  return [
-    `La facture imprime «\u00a0?\u00a0» à la place de ${letters.slice(0, 10).join(" ")}\u00a0: écrivez ces mots en lettres latines.`,
-  ];
-}
-
-/** Invoices of another program may bear numbers of their own: "F2026-002". Tills have theirs. */
-async function otherNumbers(tx: Reader, { year }: Sequence, own: string): Promise<string[]> {
-  const last = await tx.first<{ number: string }>(
-    `SELECT extract_json->>'numero_facture' AS number
-     FROM document JOIN source_file file ON file.id = source_file_id
-     LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE document.id <> $1 AND nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
-       AND NOT is_of_till(party.name) AND NOT document.metadata ? 'sequence' AND extract_json->>'numero_facture' <> ''
-       AND to_char(doc_date, 'YYYY') = $2 ORDER BY doc_date DESC, document.created_at DESC LIMIT 1`,
-    [own, year],
-  );
-  if (!last) return [];
-  const series = new RegExp(
-    `^((?:\\p{L}[\\p{L}\\p{N}_-]{0,11}?)?)[-/. ]?${year}[-/. ]?\\d{1,9}$`,
-    "u",
-  );
-  const [isAlike, beginning] = series.exec(last.number) ?? [];
-  const prefix = isAlike && (beginning || year);
-  const apart = `Vos factures de ${year} se suivaient autrement («\u00a0${last.number}\u00a0»)\u00a0: celle-ci commence une série à part.`;
-  return [
-    prefix ? `${apart} Avec le préfixe «\u00a0${prefix}\u00a0», elle prendrait leur suite.` : apart,
-  ];
-}
-
 /** What was issued and booked stays as its customer has it. */
 async function refuseBooked(tx: Reader, id: string): Promise<void> {
   const booked = await tx.first<{ number: string }>(
@@ -257,88 +181,4 @@ async function sellsGoods(tx: Reader, category: string | undefined): Promise<boo
     [category],
   );
   return sold && goods.test(sold.account);
-}
-
-/** "Acompte versé le 12 mars", typed without its number. */
-const saysDeposit = (text: string) => /\b(acomptes?|arrhes)\b/i.test(text);
-
-/** As if it had been read from a file, with what the form asks for again when it is edited. */
-export function dataOf(
-  invoice: Omit<SalesInvoice, "exemption">,
-  sequence: Sequence,
-  category: string | undefined,
-  deposits: readonly string[],
-): Data {
-  const { number, issue_date, due_date, seller, buyer, lines, notes } = invoice;
-  const { gross, vat, rates } = totalsOf(lines);
-  const address = {
-    line1: buyer.street,
-    postal_code: buyer.postal_code,
-    city: buyer.city,
-  };
-  // What takes a deposit off is no discount: the deposit becomes turnover now.
-  const isDeposit = (line: InvoiceLine) =>
-    lineNet(line) < 0 &&
-    deposits.some((number) => line.description.includes(number) || saysDeposit(line.description));
-  const party = { nom: buyer.name, registration_number: buyer.siret };
-  return {
-    description: lines.map(({ description }) => description).join(", "),
-    numero_facture: number,
-    date_facture: issue_date,
-    date_echeance: due_date,
-    settlement_channel: "bank",
-    ...(category && { accounting_category: category }),
-    montants: {
-      ttc: toEuros(gross),
-      has_taxes: vat !== 0,
-      ...(vat !== 0 && {
-        detail_ht: rates.map(({ rate, net }) => ({
-          montant_ht: toEuros(net),
-          taux_tva: rate.toFixed(2),
-        })),
-      }),
-    },
-    sender: {
-      nom: seller.name,
-      registration_number: seller.siren,
-      ...(seller.charges_vat && { tax_id: vatNumberOf(seller) }),
-      country_code: "FR",
-    },
-    receiver: {
-      ...party,
-      ...(buyer.vat_number && { tax_id: buyer.vat_number }),
-      country_code: buyer.country_code,
-      address,
-    },
-    lignes_economiques: lines.map((line, index) => ({
-      line_id: String(index + 1),
-      description: line.description,
-      quantite: line.quantity,
-      prix_unitaire: line.unit_price,
-      montant_ht: toEuros(lineNet(line)),
-      taux_tva: line.vat_rate.toFixed(2),
-      ...(line.category && { accounting_category: line.category }),
-      ...(isDeposit(line) && { accounting_category: "acompte_fournisseur" }),
-    })),
-    facture: {
-      client: {
-        ...party,
-        vat_number: buyer.vat_number,
-        email: buyer.email,
-        country_code: buyer.country_code,
-        address: { ...address, country_code: buyer.country_code },
-      },
-      date_echeance: due_date,
-      sequence,
-      metadata: { notes },
-      ...(invoice.is_paid && { is_paid: true }),
-      lignes: lines.map(({ description, quantity, unit_price, vat_rate, category }) => ({
-        description,
-        quantite: quantity,
-        prix_unitaire: unit_price,
-        tva: vat_rate,
-        ...(category && { accounting_category: category }),
-      })),
-    },
-  };
 }
