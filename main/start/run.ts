@@ -9,7 +9,7 @@ import { prepareAgentEnv } from "../agent-server/environment";
 import { removeRuntimeConfig } from "../agent-server/runtime-config";
 import type { CompanyServices } from "../companies/services";
 import { log, logScoped } from "../logs/logger";
-import { sanitizeInheritedStore } from "../settings/sanitize";
+import { sanitizeInheritedStore } from "../settings/inherited-store";
 import { registerShellIpc } from "../shell-requests";
 import { createUpdater } from "../updates/updater";
 import { openFeed, settleVersion, WindowSigns } from "../updates/versions";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { ReleaseChannel } from "../../bridge/shell";
 import { Installation } from "./installation";
-import { sanitizeFields, type UsageFields } from "./sanitize";
+import { sanitizeFields, type UsageFields } from "./sent-fields";
 
 const queueLimit = 100;
 const batchSize = 20;

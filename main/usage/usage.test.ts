@@ -6,8 +6,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { redactStack, sanitizeFields } from "./sanitize";
 import { ScreenTime } from "./screen-time";
+import { redactStack, sanitizeFields } from "./sent-fields";
 import { UsageEvents } from "./usage-events";
 
 let userData: string;

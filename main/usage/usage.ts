@@ -2,8 +2,8 @@ import { oneWayMessages } from "../../bridge/methods";
 import type { ShellWindow } from "../../platform/shell/shell";
 import type { Application } from "../application";
 import { cloudSetting } from "../build-settings";
-import type { UsageFields } from "./sanitize";
 import { ScreenTime } from "./screen-time";
+import type { UsageFields } from "./sent-fields";
 import { cloudAddress, UsageEvents } from "./usage-events";
 
 let events: UsageEvents | undefined;

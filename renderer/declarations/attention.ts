@@ -25,6 +25,56 @@ const ofWhich = (total: number, blocking: number, otherwise: string) =>
     ? `${points(total)} à traiter, dont ${points(blocking, "bloquant")}`
     : `${points(blocking, "bloquant")} ${otherwise}`;
 
+/** What a period that has ended lacks before anything can be declared for it. */
+function beforeReturns(open: number, blocking: number, message: string | null): Attention {
+  return blocking > 0
+    ? {
+        tone: "critical",
+        title: ofWhich(open, blocking, "à lever avant déclaration"),
+        text:
+          message ??
+          "La période n'est pas déclarable tant que les points bloquants restent ouverts.",
+        leadsToPlan: true,
+      }
+    : {
+        tone: "warning",
+        title: "Déclaration non disponible",
+        text: message ?? "La période n'est pas encore déclarable.",
+        leadsToPlan: true,
+      };
+}
+
+const unfinished = (pending: number, closable: boolean): Attention => ({
+  tone: "warning",
+  title: `${points(pending, "déclaratif")} à finaliser`,
+  text: closable
+    ? canChange(pending)
+    : `${these(pending, "reste", "restent")} à finaliser pour terminer le cycle déclaratif de la période.`,
+  leadsToPlan: false,
+});
+
+const beforeClosing = (open: number, blocking: number): Attention =>
+  blocking > 0
+    ? {
+        tone: "critical",
+        title: ofWhich(open, blocking, "à traiter avant clôture"),
+        text: `${these(open, "peut", "peuvent")} bloquer la clôture ou modifier la qualité du dossier.`,
+        leadsToPlan: true,
+      }
+    : {
+        tone: "warning",
+        title: `${points(open)} à traiter avant clôture`,
+        text: canChange(open),
+        leadsToPlan: true,
+      };
+
+const toWatch = (count: number): Attention => ({
+  tone: "neutral",
+  title: `${points(count)} à surveiller`,
+  text: `${count === 1 ? "Il ne bloque pas la déclaration, mais peut" : "Ils ne bloquent pas la déclaration, mais peuvent"} modifier le dépôt ou la qualité du dossier.`,
+  leadsToPlan: true,
+});
+
 export function attentionFor(
   rows: readonly DeclarationRow[],
   status: PeriodStatus,
@@ -39,10 +89,15 @@ export function attentionFor(
   const isBarred = !declarable && !isClosed;
   const { hard = 0, total_issues = 0 } = plan?.diagnostics_summary ?? {};
   const blocking = hard || (isBarred ? total_issues || status.closureBlockingCodes.length : 0);
-  const total = Math.max(total_issues, blocking);
+  const open = Math.max(total_issues, blocking);
 
   if (phase === "managed_externally") return undefined;
-  if (isBarred && isPartial && pending === 0) {
+  if (isBarred && !isPartial) {
+    const isFiled = pending === 0 && rows.some(({ standing }) => standing === "filed");
+    return isFiled ? undefined : beforeReturns(Math.max(open, pending), blocking, message);
+  }
+  if (pending > 0) return unfinished(pending, closable);
+  if (isBarred) {
     return {
       tone: "neutral",
       title: "Période encore en cours",
@@ -50,57 +105,8 @@ export function attentionFor(
       leadsToPlan: true,
     };
   }
-  if (isBarred && !isPartial) {
-    if (pending === 0 && rows.some(({ standing }) => standing === "filed")) return undefined;
-    if (blocking > 0) {
-      return {
-        tone: "critical",
-        title: ofWhich(Math.max(total, pending), blocking, "à lever avant déclaration"),
-        text:
-          message ??
-          "La période n'est pas déclarable tant que les points bloquants restent ouverts.",
-        leadsToPlan: true,
-      };
-    }
-    return {
-      tone: "warning",
-      title: "Déclaration non disponible",
-      text: message ?? "La période n'est pas encore déclarable.",
-      leadsToPlan: true,
-    };
-  }
-  if (pending > 0) {
-    return {
-      tone: "warning",
-      title: `${points(pending, "déclaratif")} à finaliser`,
-      text: closable
-        ? canChange(pending)
-        : `${these(pending, "reste", "restent")} à finaliser pour terminer le cycle déclaratif de la période.`,
-      leadsToPlan: false,
-    };
-  }
   if (isClosed) return undefined;
-  if (total > 0) {
-    return blocking > 0
-      ? {
-          tone: "critical",
-          title: ofWhich(total, blocking, "à traiter avant clôture"),
-          text: `${these(total, "peut", "peuvent")} bloquer la clôture ou modifier la qualité du dossier.`,
-          leadsToPlan: true,
-        }
-      : {
-          tone: "warning",
-          title: `${points(total)} à traiter avant clôture`,
-          text: canChange(total),
-          leadsToPlan: true,
-        };
-  }
+  if (open > 0) return beforeClosing(open, blocking);
   const watched = plan?.watch.length ?? 0;
-  if (watched === 0) return undefined;
-  return {
-    tone: "neutral",
-    title: `${points(watched)} à surveiller`,
-    text: `${watched === 1 ? "Il ne bloque pas la déclaration, mais peut" : "Ils ne bloquent pas la déclaration, mais peuvent"} modifier le dépôt ou la qualité du dossier.`,
-    leadsToPlan: true,
-  };
+  return watched > 0 ? toWatch(watched) : undefined;
 }

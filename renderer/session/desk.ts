@@ -26,7 +26,7 @@ import { createMessageWays } from "./conversation/messages";
 import { createRollback } from "./conversation/rollback";
 import { countWorkLeft } from "./conversation/work-left";
 import { typeIntoPrompt } from "./keyboard";
-import { loadShownSession, refreshTodos } from "./loading";
+import { loadShownSession, refreshTodos } from "./load-session";
 import {
   restoreModelChoice,
   takeLeftAnswersAlong,

@@ -10,7 +10,7 @@ import {
   verbatim,
 } from "../core/fields";
 import { type ActionTool, changes } from "../core/tool";
-import { chooseAnnualReturn } from "../periods/questions";
+import { chooseAnnualReturn } from "../periods/answers";
 import { saveInputs } from "./inputs";
 import { prepare } from "./prepare";
 import { submit } from "./submit";

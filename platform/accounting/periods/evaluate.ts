@@ -2,7 +2,7 @@ import { json, type Transaction } from "../core/database";
 import type { Blocking } from "../records/blockings";
 import type { Day } from "../records/days";
 import { type PlannedPeriod, periodNames } from "./calendar";
-import { type ExerciseQuestions, exerciseBlockings } from "./formalities";
+import { type ExerciseQuestions, exerciseBlockings } from "./questions";
 import { renewVatDueDates } from "./vat-due-dates";
 
 interface ExerciseRow extends ExerciseQuestions {

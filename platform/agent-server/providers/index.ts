@@ -4,9 +4,9 @@ import type { Operation } from "../operation";
 import { RequestError } from "../request-error";
 import { connectCompatible, type KnownProvider, knownProviders, namedModel } from "./catalogue";
 import { Credentials } from "./credentials";
+import { pagesInsteadOfPdf } from "./instead-of-pdf";
 import type { LanguageModelV3 } from "./language-model";
 import { patientFetch } from "./patient-fetch";
-import { pagesInsteadOfPdf } from "./pdf-pages";
 import { legibleWhenRefused } from "./refused-files";
 import { ScriptedProvider } from "./scripted";
 

@@ -8,7 +8,7 @@ import sharp from "sharp";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Config } from "../client/records";
 import { createProviders, type Providers } from "./index";
-import { pdfConverter } from "./pdf-pages";
+import { pdfConverter } from "./instead-of-pdf";
 import { legibleWhenRefused } from "./refused-files";
 
 const drawing = "BT /F 24 Tf 20 100 Td (Total 12,50 EUR) Tj ET";

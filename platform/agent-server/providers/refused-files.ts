@@ -1,6 +1,6 @@
 import type { LanguageModelMiddleware } from "ai";
+import { pdfConverter } from "./instead-of-pdf";
 import type { LanguageModelV3, Prompt, UserContent } from "./language-model";
-import { pdfConverter } from "./pdf-pages";
 import { isTooLong } from "./thrown";
 
 type File = Extract<UserContent[number], { type: "file" }>;

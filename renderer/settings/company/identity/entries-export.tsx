@@ -1,4 +1,5 @@
 import { createSignal, Show } from "solid-js";
+import type { ToolAnswer } from "../../../../platform/accounting/calls";
 import { answerOrThrow } from "../../../data/calls/answers";
 import { tellFailure } from "../../../forms/failure";
 import { createTask } from "../../../forms/task";
@@ -21,6 +22,32 @@ function tellMissing(names: readonly string[]): string {
   // A notice has no room for several.
   const name = names.length === 1 ? `\u00a0: ${names[0]}` : ".";
   return ` ${missing} dans l’archive, faute de fichier${name}`;
+}
+
+function tellExport(
+  {
+    entries,
+    waiting,
+    pieces_included: pieces,
+    pieces_missing: missing,
+  }: ToolAnswer<"fec_action", "EXPORT">,
+  withPieces: boolean,
+) {
+  if (entries === 0) {
+    tellFailure("Aucune écriture approuvée pour cet exercice.", "FEC vide");
+    return;
+  }
+  const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
+  const left =
+    waiting > 0
+      ? ` ${counted(waiting, "attend", "attendent")} votre validation et n’y ${waiting > 1 ? "figurent" : "figure"} pas.`
+      : "";
+  showToast({
+    ...(missing.length > 0
+      ? { variant: "error", title: "FEC exporté, archive incomplète" }
+      : { variant: "success", title: "FEC exporté" }),
+    description: `${counted(entries, "écriture")}${included}.${left}${tellMissing(missing)}`,
+  });
 }
 
 /** The file of all entries of one exercise that the tax office may ask for. */
@@ -56,27 +83,7 @@ export function EntriesExport(props: { siren: string; books: CompanyBooks }) {
           basis: { kind: "ui_click", ref: `settings:fec-export:${of.id}` },
         },
       });
-      const {
-        entries,
-        waiting,
-        pieces_included: pieces,
-        pieces_missing: missing,
-      } = answerOrThrow(answer);
-      if (entries > 0) {
-        const included = withPieces && pieces > 0 ? `, ${counted(pieces, "pièce")}` : "";
-        const left =
-          waiting > 0
-            ? ` ${counted(waiting, "attend", "attendent")} votre validation et n’y ${waiting > 1 ? "figurent" : "figure"} pas.`
-            : "";
-        showToast({
-          ...(missing.length > 0
-            ? { variant: "error", title: "FEC exporté, archive incomplète" }
-            : { variant: "success", title: "FEC exporté" }),
-          description: `${counted(entries, "écriture")}${included}.${left}${tellMissing(missing)}`,
-        });
-      } else {
-        tellFailure("Aucune écriture approuvée pour cet exercice.", "FEC vide");
-      }
+      tellExport(answerOrThrow(answer), withPieces);
     });
 
   const ExportButton = (own: { text: string; withPieces: boolean }) => (

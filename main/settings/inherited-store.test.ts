@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { sanitizeInheritedStore } from "./sanitize";
+import { sanitizeInheritedStore } from "./inherited-store";
 import { settingsStores } from "./stores";
 
 test("inherited page state goes at the first start, and only then", () => {
