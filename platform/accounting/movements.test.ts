@@ -173,7 +173,7 @@ const ofCompanies = told(`
   PRLV HARMONIE SANTE COLLECTIVE … | - | mutuelle | urssaf | 431
   PRLV DGFIP PASDSN | - | prélèvement à la source | pas_salaries | 4421
   VIR CPAM HERAULT … | + | arrêt maladie, indemnités journalières | indemnites_journalieres | 431
-  PRLV CIPAV … | - | retraite gérant, retraite | gerant_securite_sociale | 646
+  PRLV CIPAV | - | retraite gérant, retraite | gerant_securite_sociale | 646
   PRLV CONGES INTEMPERIES BTP … | - | congés payés, congés | urssaf | 431
   VIR ANA CORVAISIER FRAIS KM | - | kilomètres, frais kilométriques | remboursement_cca | 455
   VIR ANA CORVAISIER REMB COMPTE COURANT | - | compte courant | remboursement_cca | 455
@@ -228,7 +228,7 @@ const ofSoleTraders = told(`
   VIR ANA CORVAISIER PERSO | - | perso, prélèvement | remboursement_cca | 108
   CB DECATHLON SPORT … | - | perso | depense_personnelle_associe | 108
   RETRAIT DAB SETE | - | retrait, perso | depense_personnelle_associe | 108
-  PRLV CARPIMKO … | - | retraite | gerant_securite_sociale | 646
+  PRLV CARPIMKO | - | retraite | gerant_securite_sociale | 646
   PRLV MACSF RC PRO | - | assurance | assurance | 616
   VIR SALAIRE ANA CORVAISIER | - | salaire | remuneration_gerant | 108
   VIR ANA CORVAISIER REMB ACHAT PERSO | + | perso, remboursement | versement_cca | 108
