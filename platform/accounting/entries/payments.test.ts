@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -228,6 +230,38 @@ test("VAT that a newer version no longer reads on an approved bill falls due wit
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
     ...["512 -120", "401 120", "44566 20", "4458 -20"],
+  ]);
+});
+
+test("a till's closing that a former version approved is paid as then, whatever this one reads", async () => {
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z-0911",
+    date_facture: `${desk.year}-09-11`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 240, has_taxes: true, detail_ht: [{ montant_ht: 200, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  await desk.skipPayment(closing);
+  await desk.approve(closing);
+  const read = {
+    settlement_channel: "bank",
+    lignes_economiques: [{ accounting_category: "bons_cadeaux", montant_ttc: -40 }],
+  };
+  const migration = "../../../resources/database/migrations/0048_gift-cards-approved-as-unpaid.sql";
+  await desk.books.beside(async () => {
+    await desk.books.prepare(
+      `UPDATE source_file SET extract_json = extract_json || $2::jsonb
+       WHERE id = (SELECT source_file_id FROM document WHERE id = $1)`,
+      [closing, JSON.stringify(read)],
+    );
+    await desk.books.prepare(await readFile(join(import.meta.dirname, migration), "utf8"));
+  });
+  const { statement, txn_id } = await desk.movement("09", 120);
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: closing, lignes });
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 120", "411 -120", "44571 -20", "4458 20"],
   ]);
 });
 
