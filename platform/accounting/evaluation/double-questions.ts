@@ -111,17 +111,19 @@ const listed = new Intl.ListFormat("fr");
 /** Both would stay open for good: the bill, and what was kept for it. */
 export function feesQuestion(found: KeptFees | undefined): Raised[] {
   if (!found) return [];
-  const { kept, month, isShare } = found;
+  const { kept, month, isShare, isRepair } = found;
   const sumOf = (all: readonly Kept[]) => formatAmount(total(all.map(({ amount }) => amount)));
   const rests = kept.filter(({ closing }) => closing);
   const fees = kept.filter(({ closing }) => !closing);
   const names = new Set(rests.map(({ closing }) => `«\u00a0${closing}\u00a0»`));
   const told = fees.length > 0 ? `, et ${sumOf(fees)} comptent déjà en frais` : "";
-  const text = isShare
-    ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${sumOf(kept)} a-t-elle été retenue sur eux\u00a0?`
-    : rests.length > 0
-      ? `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`
-      : `${sumOf(fees)} de frais, retenus sur ${payoutsOf(fees)}, comptent déjà. S’agit-il de ceux de cette facture\u00a0?`;
+  const text = isRepair
+    ? `${sumOf(rests)} de loyers restent dus sur ${listed.format(names)}. Ont-ils servi à payer cette facture\u00a0?`
+    : isShare
+      ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${sumOf(kept)} a-t-elle été retenue sur eux\u00a0?`
+      : rests.length > 0
+        ? `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`
+        : `${sumOf(fees)} de frais, retenus sur ${payoutsOf(fees)}, comptent déjà. S’agit-il de ceux de cette facture\u00a0?`;
   return [
     raise("fees_withheld", text, {
       about: rests.length > 0 ? rests.map(({ id }) => id) : [month],

@@ -27,6 +27,7 @@ import { candidateTies } from "../reconciliation/candidates";
 import { categoryPaymentTies } from "../reconciliation/category-payments";
 import { creditTies } from "../reconciliation/credits";
 import { keptFeeTies } from "../reconciliation/kept-fees";
+import { keptRepairTies } from "../reconciliation/kept-repairs";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
 import { netRefundTies } from "../reconciliation/net-refunds";
 import { sameSalesTies } from "../reconciliation/same-sales";
@@ -75,6 +76,7 @@ const allTies: readonly TiesOf[] = [
   accountTies,
   twinTies,
   keptFeeTies,
+  keptRepairTies,
   fuelTies,
   awaitedTies,
   deliveryTies,

@@ -44,6 +44,8 @@ export interface KeptFees extends Told {
   readonly isShare: boolean;
   /** It needs no question: the bill says so itself, or the last one of the same party was paid so. */
   readonly isKnown: boolean;
+  /** A manager of property paid it from the rents: the bill is another's. */
+  readonly isRepair?: boolean;
 }
 
 /** Bills come when their month ends, or in the first days of the next one. */
@@ -275,7 +277,7 @@ async function sharesOf(
 export async function payByKept(
   tx: Transaction,
   { id: bill, read }: Piece,
-  { kept, billed }: KeptFees,
+  { kept, billed, isRepair }: KeptFees,
 ): Promise<void> {
   const about = subjectOf("fees_withheld", read);
   await remember(tx, bill, "fees_withheld", { answer: "paid", about });
@@ -292,7 +294,7 @@ export async function payByKept(
     if (isTold === 0) await addPayment(tx, group_id, id, paid);
     if (!closing)
       await tx.run("DELETE FROM reconciliation_item WHERE id = $1 AND amount = 0", [id]);
-    await addPayment(tx, group_id, bill, paid, { is_fee: true });
+    await addPayment(tx, group_id, bill, paid, isRepair ? {} : { is_fee: true });
   }
 }
 
