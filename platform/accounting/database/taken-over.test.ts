@@ -153,6 +153,11 @@ test.each<[string, readonly Step[], string, Record<string, number | null>]>([
     ] as const),
   ],
   [
+    "the same VAT in the annual return, which tells it once more",
+    [entry("2025-10-01", "44571 -5100, 44566 3800, 44562 200, 101 1100", { journal: "AN" })],
+    ...(["per_2025", { "2033D:374": 5100, "2033D:378": 3800 }] as const),
+  ],
+  [
     "neither side of the VAT that stood there on its first day: the year before declares it",
     [entry("2025-01-01", "44571 -5100, 44566 3800, 44562 200, 101 1100", { journal: "AN" })],
     ...(["vat_2025", { "CA12:16_TAXE": 0, "CA12:20_TAXE": 0, "CA12:23_TAXE": 0 }] as const),

@@ -143,9 +143,10 @@ const columns = {
     WHERE driven.id = line.header_id AND document.metadata->>'type_od' = 'ik_bareme')), 0)`,
   provisions: `coalesce(-sum(movement) FILTER (
     WHERE account_code LIKE '15%' AND movement < 0 AND opening = 0), 0)`,
+  // Opening balances name all accounts beside each other: those of a bank's loan, too.
   partners_interest: `coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
-    SELECT 1 FROM journal_entry_line lender
-    WHERE lender.header_id = line.header_id AND lender.account_code LIKE '455%')), 0)`,
+    SELECT 1 FROM journal_entry_line lender JOIN journal_entry_header own ON own.id = lender.header_id
+    WHERE own.id = line.header_id AND journal_code <> 'AN' AND lender.account_code LIKE '455%')), 0)`,
   // Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed.
   owes_vehicle_tax: `($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND balance_before($1, '2182')
     + coalesce(sum(movement) FILTER (WHERE account_code LIKE '2182%'), 0)

@@ -58,7 +58,7 @@ export async function vatTakenOver(
 
 /**
  * Balances from amid an exercise bring along what was earned and spent before them, but not the VAT on it: the
- * returns of those months have settled that.
+ * returns of those months have settled that. A return of the whole year finds it in them.
  */
 export const vatBeforeBalances = (
   tx: Reader,
@@ -71,6 +71,9 @@ export const vatBeforeBalances = (
      FROM period JOIN document balances ON doc_date > start_date AND doc_date <= end_date
      WHERE period.id = $1 AND nature = 'OPENING_BALANCES' AND counts(balances)
        AND (charges_vat(start_date) OR charges_vat(doc_date - 1))
+       AND NOT EXISTS (
+         SELECT FROM period vat
+         WHERE vat.type = 'TVA' AND vat.start_date = period.start_date AND vat.end_date = period.end_date)
        AND EXISTS (
          SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
          WHERE source_doc_id = balances.id AND decision = 'APPROVED' AND account_code ~ '^[67]')

@@ -24,8 +24,11 @@ LANGUAGE sql STABLE AS $$
       WHEN h.entry_date < p.start_date THEN 0
       WHEN l.account_code LIKE '445%' AND CASE
         WHEN brought_forward THEN NOT (
-          p.type = 'TVA' AND p.end_date > p.start_date + 31 AND h.entry_date > p.start_date
-          AND l.account_code ~ '^445([27]|6[26])')
+          h.entry_date > p.start_date AND l.account_code ~ '^445([27]|6[26])' AND CASE p.type
+            WHEN 'TVA' THEN p.end_date > p.start_date + 31
+            WHEN 'EXERCICE' THEN EXISTS (SELECT FROM public.period vat
+              WHERE vat.type = 'TVA' AND vat.start_date = p.start_date AND vat.end_date = p.end_date)
+            ELSE false END)
         ELSE d.metadata ? 'settles' OR EXISTS (
           SELECT FROM public.journal_entry_line settled
           WHERE settled.header_id = h.id
