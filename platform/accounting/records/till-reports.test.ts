@@ -114,6 +114,16 @@ test("insurers pay what patients didn't pay by card or cheque, and take nothing 
   expect(seen("REMISE CB 88070", 1770, paid)).toBe(1210);
 });
 
+test("the bank's terminal pays what its cards took, also once orders of the same till that were paid online came in", () => {
+  const payouts = [
+    { label: "REMISE CB 0210", amount: 900 },
+    { label: "VIR MONEXO PAYOUT 0710", amount: 350 },
+  ];
+  const means = { card: 1300, vouchers: null, cheque: 50, payouts };
+  const seen = forPayer("REMISE CB 0310", { open: toCents(450), means });
+  expect(toEuros(seen.open)).toBe(400);
+});
+
 const printed = { card: 4100, vouchers: 120, cheque: 60, payouts: [] };
 const came = { ...printed, payouts: [{ label: "REMISE CB 1012", amount: 4100 }] };
 

@@ -68,8 +68,7 @@ function besideWallet(
 ): Cents | undefined {
   const printed = total(allMeans.map((one) => told[one] ?? 0));
   const otherwise = subtract(add(open, sumPaid(told.payouts)), printed);
-  const isUnnamed = signsOf(label).length === 0;
-  const own = payouts.filter((one) => isUnnamed || isNamedBy(label, one.label));
+  const own = payouts.filter((one) => isSamePayer(label, one.label));
   const byOthers = subtract(sumPaid(payouts), sumPaid(own));
   if (otherwise <= 0 || byOthers <= 0) return undefined;
   const sold = byOthers <= otherwise ? toCents(told[means] ?? 0) : otherwise;
