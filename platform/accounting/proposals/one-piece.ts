@@ -1,10 +1,13 @@
-import { isRemittance, saysCheques } from "../records/bank-texts";
+import { isOfTreasury, isRemittance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
 import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } from "./proposal";
+
+const namesNoCustomer = (label: string) =>
+  isRemittance(label) || saysCheques(label) || isOfTreasury(label);
 
 /** "383,04" paid as 383,00. */
 function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
@@ -49,6 +52,6 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
       isPaidAgain(piece) ||
       isOtherSum ||
       (isTooMuch && !isNumbered(piece) && !piece.is_foreign) ||
-      !(named.has(piece) || isRemittance(movement.label) || saysCheques(movement.label)),
+      !(named.has(piece) || namesNoCustomer(movement.label)),
   };
 }

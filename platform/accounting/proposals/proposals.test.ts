@@ -597,6 +597,36 @@ test.each([
   },
 );
 
+test.each([
+  ["VIR SGC VANNES GOLFE BORD 118", 961.25, null, ["late", "early"]],
+  ["VIR DDFIP DU MORBIHAN MANDAT 2231", 642.8, null, ["early"]],
+  // Nearly the late one's amount.
+  ["REMISE CB 30/10", 317.26, "takings", ["week"]],
+] as const)(
+  "beside a till and invoices to a town, %s of %d € is for its own",
+  (label, amount, told, expected) => {
+    const invoice = { sign: 1, nature: "FACTURE_CLIENT", party: "Ville de Kerlann" } as const;
+    const means = { card: 1200, vouchers: null, cheque: null, payouts: [] };
+    const pieces = [
+      piece("early", { ...invoice, open: 642.8, date: "2026-10-14" }),
+      piece("late", { ...invoice, open: 318.45, date: "2026-10-20" }),
+      piece("week", {
+        sign: 1,
+        party: "Clients de passage",
+        open: 1200,
+        means,
+        date: "2026-10-31",
+      }),
+    ];
+    // A bank there bills its terminal.
+    const payer: Payer = { ...unknownPayer, told, billers: ["Banque du Golfe"] };
+    const paid = { ...movement, operation_date: "2026-11-02", label, amount };
+    const [found] = suggestionsFor({ pieces, payer }, paid);
+    expect(found?.lines.map(({ choice }) => choice)).toEqual(expected);
+    expect(found?.isDoubtful ?? false).toBe(false);
+  },
+);
+
 test("what is left of a closing is proposed once for its last payout, and filled in", () => {
   const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });
   const payout = { ...movement, amount: 1200, label: "REMISE CB 020127" };

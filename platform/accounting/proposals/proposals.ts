@@ -36,7 +36,9 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
-  const orders = proposeOrders(likely, known.movements);
+  const orders = proposeOrders(likely, known.movements).filter(
+    (one) => !together.some((other) => isSameSale(one, other)),
+  );
   const ordered = new Set(orders.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
   const lessFee = proposePayouts(likely, ofDay).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
@@ -68,10 +70,12 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : [...new Set(counting)];
   const isClosing = ({ id }: PayablePiece) =>
     closings.some(({ lines }) => lines.some(({ choice }) => choice === id));
-  /** A closing that this money would only be a part of says less than invoices that come to it. */
-  const isPart = payable.some(({ id, open }) =>
-    closings[0]?.lines.some(({ choice, amount }) => choice === id && amount < open),
-  );
+  /** A closing that this money would only be a part of says less than invoices that come to it, unless he paid such before. */
+  const isPart =
+    likely.payer.told !== "takings" &&
+    payable.some(({ id, open }) =>
+      closings[0]?.lines.some(({ choice, amount }) => choice === id && amount < open),
+    );
   /**
    * A receipt was paid in one sum, and a bill is hardly ever paid in part: its own paper is missing, unless the bank
    * says the whole name.

@@ -1,4 +1,4 @@
-import { isDirectDebit, saysCheques } from "../records/bank-texts";
+import { isDirectDebit, isOfTreasury, saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
@@ -73,17 +73,18 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
   );
-  // The bank tells a deposit of cheques in one sum, and nobody who wrote them: one invoice of 500 is likelier
-  // than 200 and 300 of others.
-  const cheques =
-    movement.amount > 0 && saysCheques(movement.label) && !payable.some(isExact)
+  // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant pays:
+  // one invoice of 500 is likelier than 200 and 300 of others.
+  const isOfSeveral = saysCheques(movement.label) || isOfTreasury(movement.label);
+  const customers =
+    movement.amount > 0 && isOfSeveral && !payable.some(isExact)
       ? [["", payable.filter((piece) => wasThere(piece, likely))] as const]
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = isDirectDebit(movement.label)
     ? []
     : [["Salaires", payable.filter(isPayslip)] as const];
-  return [...ofOneParty, ...cheques, ...wages].flatMap(([party, own]): Proposal[] => {
+  return [...ofOneParty, ...customers, ...wages].flatMap(([party, own]): Proposal[] => {
     const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
     const found =
       summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];

@@ -67,6 +67,10 @@ const says = (text: string, words: RegExp) => words.test(spelledAlike(text));
 /** A deposit of some, or one that was written. */
 export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/);
 
+/** Schools, towns and hospitals have a public accountant, who pays for them all: banks often name him alone. */
+export const isOfTreasury = (label: string) =>
+  says(label, /\b(d[dr]fip|sgc|paierie|(?<!\bde )tresorerie)\b/);
+
 /** Who takes it is somebody else: it pays no wages, nor does it move money between own accounts. */
 export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement)\b(?! personnel)/);
 

@@ -1,4 +1,11 @@
-import { isOfService, isRemittance, type Means, meansOf, namedBy } from "./bank-texts";
+import {
+  isOfService,
+  isOfTreasury,
+  isRemittance,
+  type Means,
+  meansOf,
+  namedBy,
+} from "./bank-texts";
 import type { Cents } from "./money";
 
 /** What the books say of who sent money: `payer_known` in the database. */
@@ -39,7 +46,9 @@ export function isKnownToPayOut(label: string, { told, billers, means }: Payer):
   return (
     means !== undefined ||
     isRemittance(label) ||
-    billers.some((thirdParty) => namedBy(label, { thirdParty }) !== undefined)
+    // "DDFIP DU MORBIHAN" bears the name of a bank there.
+    (!isOfTreasury(label) &&
+      billers.some((thirdParty) => namedBy(label, { thirdParty }) !== undefined))
   );
 }
 
