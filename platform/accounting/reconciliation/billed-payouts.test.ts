@@ -116,8 +116,8 @@ test("an invoice for a payout leaves its money to the customers' own invoices, a
 
 test.each([
   ["goods", "vente_marchandises", { 44571: -1000, 707: -5000 }],
-  // Their VAT is due with what was paid.
-  ["services", "prestation_services", { 44571: -361.53, 4458: -638.47, 706: -5000 }],
+  // The VAT of both is due when the customers pay, and not with the payouts.
+  ["services", "prestation_services", { 44571: -1000, 706: -5000 }],
 ])(
   "payouts of %s that were billed and approved leave their invoices once a closing counts them",
   async (_, accounting_category, sold) => {
