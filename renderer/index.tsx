@@ -6,12 +6,12 @@ import {
   guardComputedStyle,
   installTolvoResizeObserverLoopErrorFilter,
   keepDoubleClicksTogether,
-  refuseStrayFiles,
   selectOnlyWhatWasClicked,
   sendFormsByKey,
 } from "./app/boot/page-hooks";
 import { initI18n } from "./foundation/language/desktop";
 import { createPageZoom } from "./foundation/zoom/page-zoom";
+import { keepEarlyFiles } from "./state/prompt/early-files";
 import { keepEarlyTyping } from "./state/prompt/early-typing";
 import { copyReadably } from "./tables/copied-text";
 
@@ -19,7 +19,7 @@ const { api } = window;
 const zoom = createPageZoom(api);
 
 keepEarlyTyping();
-refuseStrayFiles();
+keepEarlyFiles();
 installTolvoResizeObserverLoopErrorFilter();
 void initI18n();
 guardComputedStyle();

@@ -380,6 +380,9 @@ export const appDictEn = {
   "prompt.action.send": "Send",
   "prompt.action.stop": "Stop",
   "prompt.toast.attaching": "Adding your files…",
+  "prompt.toast.waiting.description": "They will be attached as soon as the conversation is ready.",
+  "prompt.toast.waiting.noCompany":
+    "Create your company: they will be attached to its conversation.",
   "prompt.toast.pasteUnsupported.title": "Unsupported attachment",
   "prompt.toast.pasteUnsupported.description":
     "Only images, PDFs, text files, XLSX workbooks, ZIP archives, or folders can be attached here.",

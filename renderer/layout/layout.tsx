@@ -11,6 +11,7 @@ import { alertAgentRequests } from "./alerts/agent-requests";
 import { offerBetaWelcome } from "./beta-welcome/offer";
 import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
+import { leadEarlyFiles } from "./companies/early-files";
 import { tellInvoicesBack } from "./companies/invoices-back";
 import { tellLostBooks } from "./companies/lost-books";
 import { createLayoutDialogs } from "./dialogs";
@@ -48,6 +49,7 @@ function Frame(props: ParentProps) {
   offerBetaWelcome(scope);
   tellLostBooks(scope);
   tellInvoicesBack();
+  leadEarlyFiles(scope);
 
   const isWithoutCompany = () =>
     scope.resolved() &&

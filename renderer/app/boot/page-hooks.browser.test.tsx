@@ -1,12 +1,11 @@
 import { createSignal, For } from "solid-js";
 import { expect, test, vi } from "vitest";
-import { cdp, page, userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { Link } from "../../kit/link/link";
 import { show } from "../../kit/testing";
 import {
   keepDoubleClicksTogether,
   openExternalLinks,
-  refuseStrayFiles,
   selectOnlyWhatWasClicked,
   sendFormsByKey,
 } from "./page-hooks";
@@ -18,30 +17,6 @@ test("a link opens outside the application, and the page stays", async () => {
   await userEvent.click(page.getByRole("link", { name: "Créer une clé" }));
   expect(openLink.mock.calls).toEqual([["https://exemple.fr/cles"]]);
   stop();
-});
-
-test("a file that nothing takes is refused, and stays with what takes it", async () => {
-  refuseStrayFiles();
-  let seen: unknown;
-  const note = ({ defaultPrevented, dataTransfer }: DragEvent) => {
-    seen = [defaultPrevented, dataTransfer?.dropEffect];
-  };
-  const take = (event: DragEvent) => event.preventDefault();
-  const mouse = cdp() as { send(method: string, params: object): Promise<void> };
-  const drag = async () => {
-    const data = { items: [], files: ["/facture.pdf"], dragOperationsMask: 1 };
-    for (const type of ["dragEnter", "dragOver", "dragCancel"]) {
-      await mouse.send("Input.dispatchDragEvent", { type, x: 4, y: 4, data });
-    }
-  };
-  window.addEventListener("dragover", note);
-  await drag();
-  expect(seen).toEqual([true, "none"]);
-  document.addEventListener("dragover", take);
-  await drag();
-  expect(seen).toEqual([true, "copy"]);
-  window.removeEventListener("dragover", note);
-  document.removeEventListener("dragover", take);
 });
 
 test("a double click presses one button, also where the next one takes its place", async () => {

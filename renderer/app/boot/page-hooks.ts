@@ -26,18 +26,6 @@ export function guardComputedStyle() {
     );
 }
 
-/** Where nothing takes a dropped file, the browser would open it in a window of its own. */
-export function refuseStrayFiles() {
-  const refuse = (event: DragEvent) => {
-    const data = event.dataTransfer;
-    if (event.defaultPrevented || !data?.types.includes("Files")) return;
-    event.preventDefault();
-    data.dropEffect = "none";
-  };
-  window.addEventListener("dragover", refuse);
-  window.addEventListener("drop", refuse);
-}
-
 /** Links out of the application go to the system's browser. */
 export function openExternalLinks(openLink: (url: string) => void): () => void {
   const onClick = (event: MouseEvent) => {

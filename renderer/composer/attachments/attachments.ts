@@ -1,5 +1,5 @@
 import { useParams } from "@solidjs/router";
-import { createSignal, onCleanup, onMount } from "solid-js";
+import { createEffect, createSignal, onCleanup, onMount, untrack } from "solid-js";
 import type { ChatDrop } from "../../../bridge/companies";
 import { isArchive, isPaper, takenExtensions } from "../../../platform/file-types";
 import { tellFailure } from "../../forms/failure";
@@ -10,9 +10,11 @@ import { errorText } from "../../foundation/values";
 import type { Translate } from "../../i18n/template";
 import { useDialog } from "../../kit/dialog/stack";
 import { showToast, toaster } from "../../kit/toast/toast";
+import { getSirenFromWorktree } from "../../state/layout/company-folder";
 import { usePrompt } from "../../state/prompt/context";
 import type { PromptSession } from "../../state/prompt/draft";
 import { tolvoChatDropReference } from "../../state/prompt/dropped-files";
+import { takeEarlyFiles, takesFiles } from "../../state/prompt/early-files";
 import { useSDK } from "../../sync/bundles/contexts";
 import { getFilename } from "../../sync/requests/path-names";
 import type { PromptEditor } from "../editor/editor";
@@ -54,6 +56,7 @@ export function createPromptAttachments(editor: PromptEditor) {
   const dialog = useDialog();
   const { t } = useLanguage();
   const params = useParams<{ dir: string; id?: string }>();
+  const siren = getSirenFromWorktree(directory);
   const [dragged, setDragged] = createSignal<DragKind>();
   let isOwnFile = false;
   /** The notice of a file that couldn't be taken, by its name. */
@@ -97,6 +100,8 @@ export function createPromptAttachments(editor: PromptEditor) {
     const others = await store(files.filter((file) => !isTaken(file)));
     const papers = await store(files.filter(isTaken));
     await editor.composed();
+    // Written before, they would take the place of what was left there.
+    await draft.ready.promise?.catch(() => {});
     const references = files.flatMap((file) => papers.get(file) ?? others.get(file) ?? []);
     if (references.length > 0) {
       // All at once: the more files a field shows, the longer each of its edits takes.
@@ -136,6 +141,11 @@ export function createPromptAttachments(editor: PromptEditor) {
         store: () => platform.saveChatDropPath(directory, path),
       })),
     );
+
+  createEffect(() => {
+    const early = takeEarlyFiles(siren);
+    if (early.length > 0) void untrack(() => attachFiles(early));
+  });
 
   /** A double click opens one dialog. */
   let isPicking = false;
@@ -184,6 +194,7 @@ export function createPromptAttachments(editor: PromptEditor) {
     dragover(event: DragEvent) {
       // Other texts are moved by the browser; other places may take the drop themselves.
       if (event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
+      if (!takesFiles(siren)) return;
       event.preventDefault();
       if (!dialog.active) setDragged(isOwnFile ? "@mention" : "image");
       else if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
@@ -196,6 +207,7 @@ export function createPromptAttachments(editor: PromptEditor) {
       const data = event.dataTransfer;
       // Each composer of the window hears of it: the first one takes it.
       if (!data || event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
+      if (!takesFiles(siren)) return;
       event.preventDefault();
       if (dialog.active) return;
       const path = tolvoFileDropPathFromDataTransfer(data);

@@ -2,8 +2,11 @@ import { createSignal } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Message } from "../../../platform/agent-server/client";
+import { pause } from "../../foundation/pause";
+import { desktopWith } from "../../foundation/testing/under-platform";
 import { show } from "../../kit/testing";
 import { Toast } from "../../kit/toast/toast";
+import { keepEarlyFiles } from "../../state/prompt/early-files";
 import { promptText } from "../../state/prompt/parts";
 import { dir, madeSession, openComposer } from "../testing/open-composer";
 
@@ -71,7 +74,7 @@ function slowDrops() {
 function drop(...names: string[]) {
   const dataTransfer = new DataTransfer();
   for (const name of names) dataTransfer.items.add(new File([], name));
-  document.dispatchEvent(new DragEvent("drop", { dataTransfer, cancelable: true }));
+  document.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
 }
 
 test("a prompt whose answer got lost is sent again under its id, and shown all the time", async () => {
@@ -175,6 +178,24 @@ test.each(["ses_1", undefined])(
     expect(field.textContent).toBe("Merci");
   },
 );
+
+test("files that fell before there was a prompt are in it, after what was left there", async () => {
+  const { platform, letStore } = slowDrops();
+  letStore();
+  const first = await open({ session: "ses_1", platform });
+  await userEvent.keyboard("Range");
+  first.close();
+  keepEarlyFiles();
+  drop("a.pdf", "b.pdf");
+  const stores = desktopWith({ ...first.items }).storage;
+  /** The files are there before the text is read. */
+  const storage: typeof stores = (name) => ({
+    ...stores(name),
+    getItem: (key) => pause(100).then(() => stores(name).getItem(key)),
+  });
+  const { field } = await open({ session: "ses_1", platform: { ...platform, storage } });
+  await vi.waitFor(() => expect(field.textContent).toMatch(/^Range.*a\.pdf.*b\.pdf/s));
+});
 
 test("a file of a type that isn’t taken is refused before the others are there", async () => {
   show(() => <Toast.Region />);
