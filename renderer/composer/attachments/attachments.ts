@@ -197,7 +197,6 @@ export function createPromptAttachments(editor: PromptEditor) {
       if (!takesFiles(siren)) return;
       event.preventDefault();
       if (!dialog.active) setDragged(isOwnFile ? "@mention" : "image");
-      else if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
     },
     dragleave(event: DragEvent) {
       if (event.relatedTarget === null) setDragged(undefined);
@@ -209,7 +208,14 @@ export function createPromptAttachments(editor: PromptEditor) {
       if (!data || event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
       if (!takesFiles(siren)) return;
       event.preventDefault();
-      if (dialog.active) return;
+      // Refused by the pointer alone, files look as if they had got lost.
+      if (dialog.active) {
+        tellFailure(
+          t("prompt.toast.behindDialog.description"),
+          t("prompt.toast.behindDialog.title"),
+        );
+        return;
+      }
       const path = tolvoFileDropPathFromDataTransfer(data);
       if (isOwnFile && path) editor.addPill({ type: "file", path, content: `@${path}` });
       else if (path) void attachPaths([path]);
