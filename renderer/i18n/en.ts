@@ -383,8 +383,6 @@ export const appDictEn = {
   "prompt.toast.waiting.description": "They will be attached as soon as the conversation is ready.",
   "prompt.toast.waiting.noCompany":
     "Create your company: they will be attached to its conversation.",
-  "prompt.toast.behindDialog.title": "Files not attached",
-  "prompt.toast.behindDialog.description": "Close this dialog first, then drop them again.",
   "prompt.toast.pasteUnsupported.title": "Unsupported attachment",
   "prompt.toast.pasteUnsupported.description":
     "Only images, PDFs, text files, XLSX workbooks, ZIP archives, or folders can be attached here.",

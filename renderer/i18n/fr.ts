@@ -376,9 +376,6 @@ export const appDictFr = translation<typeof appDictEn>()({
   "prompt.toast.waiting.description": "Ils seront joints dès que la conversation sera prête.",
   "prompt.toast.waiting.noCompany":
     "Créez votre société\u00a0: ils seront joints à sa conversation.",
-  "prompt.toast.behindDialog.title": "Fichiers non joints",
-  "prompt.toast.behindDialog.description":
-    "Terminez ou fermez d’abord cette fenêtre, puis déposez-les de nouveau.",
   "prompt.toast.pasteUnsupported.title": "Pièce jointe non prise en charge",
   "prompt.toast.pasteUnsupported.description":
     "Seuls les fichiers image, PDF, texte, XLSX, ZIP ou dossiers peuvent être joints ici.",

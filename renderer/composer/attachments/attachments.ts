@@ -197,6 +197,7 @@ export function createPromptAttachments(editor: PromptEditor) {
       if (!takesFiles(siren)) return;
       event.preventDefault();
       if (!dialog.active) setDragged(isOwnFile ? "@mention" : "image");
+      else if (event.dataTransfer) event.dataTransfer.dropEffect = "none";
     },
     dragleave(event: DragEvent) {
       if (event.relatedTarget === null) setDragged(undefined);
@@ -208,14 +209,7 @@ export function createPromptAttachments(editor: PromptEditor) {
       if (!data || event.defaultPrevented || !(hasFiles(event) || isOwnFile)) return;
       if (!takesFiles(siren)) return;
       event.preventDefault();
-      // Refused by the pointer alone, files look as if they had got lost.
-      if (dialog.active) {
-        tellFailure(
-          t("prompt.toast.behindDialog.description"),
-          t("prompt.toast.behindDialog.title"),
-        );
-        return;
-      }
+      if (dialog.active) return;
       const path = tolvoFileDropPathFromDataTransfer(data);
       if (isOwnFile && path) editor.addPill({ type: "file", path, content: `@${path}` });
       else if (path) void attachPaths([path]);
