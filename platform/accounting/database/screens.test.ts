@@ -38,7 +38,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   usualCategoriesSql: [[{ id: "btx_1" }]],
   payerSql: ["btx_1"],
   netClosingSql: ["btx_1"],
-  taxDebtsSql: [{ amount: -829, operation_date: "2027-05-17" }],
+  taxDebtsSql: [[{ id: "btx_1", amount: -829, operation_date: "2027-05-17" }]],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
   lastInvoicesSql: [{ id: "btx_1", day: "2026-10-02", amount: 800 }],

@@ -531,7 +531,7 @@ test("a payment of VAT is what was declared, and anything above it is told apart
       "SELECT id FROM bank_transaction WHERE document_id = $1",
       [statement],
     );
-    const taxes = await own.books.rows<TaxDebt>(taxDebtsSql({ amount, operation_date }));
+    const taxes = await own.books.rows<TaxDebt>(taxDebtsSql([{ id, amount, operation_date }]));
     const usual = await own.books.rows<UsualCategory>(usualCategoriesSql([{ id }]));
     const movement = { id, amount, label, operation_date };
     const [found] = suggestionsFor({ categories, taxes, usual }, movement);

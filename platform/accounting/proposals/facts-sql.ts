@@ -64,24 +64,32 @@ export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) =
     OR told_amount = -amount AND told_on <= value_date AND words LIKE '% ' || told_words
   ORDER BY movement, told_on DESC`;
 
-/** Taxes that a movement may pay: returns of just its amount, and what is owed on its day. */
-export const taxDebtsSql = ({
-  amount,
-  operation_date,
-}: {
-  readonly amount: number;
-  readonly operation_date?: string | null | undefined;
-}) => sql<TaxDebt>`SELECT CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
+/** Taxes that each of these may pay: returns of just its amount, and what is owed on its day. */
+export const taxDebtsSql = (
+  movements: readonly Pick<Movement, "id" | "amount" | "operation_date">[],
+) => sql<TaxDebt & { readonly movement: string }>`WITH movement (id, amount, day) AS (
+    VALUES ${movements
+      .map(
+        ({ id, amount, operation_date }) =>
+          `('${id}', ${amount}::numeric, date '${operation_date ?? "9999-12-31"}')`,
+      )
+      .join()}),
+    tax AS MATERIALIZED (
+      SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END AS category,
+        entry_date, sum(credit - debit) AS owed
+      FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+      WHERE (account_code LIKE '444%' OR account_code LIKE '44551%') AND decision <> 'REJECTED'
+        AND header_id NOT IN (SELECT repeated_balances())
+      GROUP BY 1, 2)
+  SELECT movement.id AS movement,
+    CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
     payable AS sum, false AS is_all
-  FROM fiscal_declaration
-  WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED' AND payable = ${-amount}
+  FROM movement JOIN fiscal_declaration ON payable = -amount
+  WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED'
   UNION
-  SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END,
-    sum(credit - debit), true
-  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-  WHERE (account_code LIKE '444%' OR account_code LIKE '44551%') AND decision <> 'REJECTED'
-    AND entry_date <= '${operation_date ?? "9999-12-31"}' AND header_id NOT IN (SELECT repeated_balances())
-  GROUP BY 1 HAVING sum(credit - debit) > 0`;
+  SELECT movement.id, category, sum(owed), true
+  FROM movement JOIN tax ON entry_date <= day GROUP BY movement.id, category HAVING sum(owed) > 0
+  ORDER BY movement, category, sum, is_all`;
 
 /** Rents whose list tells the VAT in them. */
 export const BILLED_RENTS_SQL = sql<BilledRent>`SELECT DISTINCT extract_json->>'organisme' AS lessor,
@@ -166,7 +174,7 @@ export function statementsFor(movement: Movement, list: readonly Movement[] = [m
     capital: UNPAID_CAPITAL_SQL,
     payers: payerSql(movement.id),
     issuers: ISSUERS_SQL,
-    taxes: taxDebtsSql(movement),
+    taxes: taxDebtsSql(list),
     rents: BILLED_RENTS_SQL,
     closings: netClosingSql(movement.id),
     companies: companySql(day),
@@ -183,7 +191,7 @@ export function knownFrom(
   facts: Facts,
   categories: readonly DirectCategory[],
 ): Known {
-  const { movements, managers, taxes, rents } = facts;
+  const { movements, managers, rents } = facts;
   const [company] = facts.companies;
   return {
     pieces: payablePieces(movement, facts),
@@ -191,7 +199,7 @@ export function knownFrom(
     categories,
     usual: facts.usual.filter((one) => one.movement === movement.id),
     managers,
-    taxes,
+    taxes: facts.taxes.filter((one) => one.movement === movement.id),
     rents,
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: facts.payers[0] ?? unknownPayer,

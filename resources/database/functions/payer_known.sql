@@ -26,15 +26,17 @@ LANGUAGE sql STABLE AS $$
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     WHERE value_date > day - 400),
+  other AS MATERIALIZED (
+    SELECT DISTINCT public.payer_words(one.label) AS words FROM (
+      SELECT DISTINCT txn.label FROM public.bank_transaction txn
+      WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62) AS one),
   bill AS MATERIALIZED (
     SELECT bill.doc_date, bill.amount, party.name,
       lag(bill.doc_date) OVER (PARTITION BY party.id ORDER BY bill.doc_date) AS last_billed
     FROM public.fee_bills() bill
     JOIN public.third_party party ON party.id = third_party_id)
-  SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill), ARRAY(
-    SELECT DISTINCT public.payer_words(txn.label) FROM public.bank_transaction txn
-    WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62
-      AND public.payer_words(txn.label) <> (SELECT coalesce(public.payer_words($1), ''))),
+  SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill),
+    ARRAY(SELECT words FROM other WHERE words <> (SELECT coalesce(public.payer_words($1), ''))),
     -- The last of several payouts for a month's sales tells the fees of them all.
     (SELECT percentile_disc(0.5) WITHIN GROUP (ORDER BY share) FROM (
       SELECT value_date AS until, array_agg(doc_id) FILTER (WHERE NOT is_fee) AS pieces
