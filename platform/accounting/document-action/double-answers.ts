@@ -9,8 +9,8 @@ import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { awaitedAnswer } from "../pieces/awaited-bill";
 import type { Piece } from "../pieces/facts";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
-import { findKeptFees, payByKept } from "../reconciliation/kept-fees";
-import { findKeptRepair } from "../reconciliation/kept-repairs";
+import { payByKept } from "../reconciliation/kept-fees";
+import { findKept } from "../reconciliation/kept-repairs";
 import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
@@ -25,7 +25,7 @@ async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
 }
 
 async function takeKeptFees({ tx }: ChangeCall, piece: Piece): Promise<void> {
-  const found = (await findKeptRepair(tx, piece)) ?? (await findKeptFees(tx, piece));
+  const found = await findKept(tx, piece);
   if (found) await payByKept(tx, piece, found);
 }
 

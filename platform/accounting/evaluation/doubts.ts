@@ -3,8 +3,8 @@ import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
-import { findKeptFees, payByKept } from "../reconciliation/kept-fees";
-import { findKeptRepair } from "../reconciliation/kept-repairs";
+import { payByKept } from "../reconciliation/kept-fees";
+import { findKept } from "../reconciliation/kept-repairs";
 import { findSameSales } from "../reconciliation/same-sales";
 import type { PieceBlockingCode } from "../records/blockings";
 import { awaitedQuestions } from "./awaited-bills";
@@ -28,7 +28,7 @@ type Doubt = (tx: Transaction, piece: Piece) => Promise<readonly Raised[]>;
 
 /** Also of a bill that was approved: the last payout of its month often comes later. */
 export const feeQuestions: Doubt = async (tx, piece) => {
-  const found = (await findKeptRepair(tx, piece)) ?? (await findKeptFees(tx, piece));
+  const found = await findKept(tx, piece);
   if (!found?.isKnown) return feesQuestion(found);
   await payByKept(tx, piece, found);
   return [];

@@ -3,7 +3,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { startOfMonth } from "../records/days";
 import { toEuros } from "../records/money";
-import type { Kept, KeptFees } from "./kept-fees";
+import { findKeptFees, type Kept, type KeptFees } from "./kept-fees";
 import { loadSettlementState } from "./settlement";
 
 /** In SQL: what managers of property still owe of rents that they paid out less their own bill. */
@@ -22,7 +22,7 @@ const keptOfRents = `
     WHERE other.group_id = recon.id AND fee.third_party_id = party.id AND fee.nature = 'FACTURE_FOURNISSEUR')`;
 
 /** A plumber whom the manager has paid from the rents would get his money twice: his bill often comes after them. */
-export async function findKeptRepair(tx: Reader, piece: Piece): Promise<KeptFees | undefined> {
+async function findKeptRepair(tx: Reader, piece: Piece): Promise<KeptFees | undefined> {
   const { facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "purchase" || facts.variant !== "invoice") {
     return undefined;
@@ -39,6 +39,10 @@ export async function findKeptRepair(tx: Reader, piece: Piece): Promise<KeptFees
   const month = startOfMonth(facts.date);
   return { kept: [kept], billed: due, month, isShare: false, isKnown: false, isRepair: true };
 }
+
+/** What payouts kept of a bill already: its sender was paid from rents, or kept his own fees. */
+export const findKept = async (tx: Reader, piece: Piece): Promise<KeptFees | undefined> =>
+  (await findKeptRepair(tx, piece)) ?? findKeptFees(tx, piece);
 
 /** What a payout leaves of its rents may be what a bill waits for. */
 export const keptRepairTies: TiesOf = (changed) => [
