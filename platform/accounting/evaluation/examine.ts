@@ -296,6 +296,8 @@ async function besideOthers(
   const own = facts.operations.flatMap((operation) =>
     operation.type === "movement" && !doubled.has(operation) ? (operation.date ?? []) : [],
   );
+  // Beside what another one tells too, the rest is new: put aside as a whole, this one would take it along.
+  if (doubled.size > 0 && own.length > 0) return place;
   const twin = await twinStatement(tx, id, accountId, own);
   const kept = answers.bank_statement_duplicate;
   return twin && kept && covers(kept, [twin.id, twin.span]) ? place : { ...place, twin };

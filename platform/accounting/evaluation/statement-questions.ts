@@ -25,6 +25,9 @@ export interface StatementPlace {
   readonly former: FormerBalance | undefined;
 }
 
+const reject = { value: "reject", label: "Écarter ce relevé" };
+const keep = { value: "keep", label: "Garder les deux" };
+
 /** Open questions on what was read from a statement. */
 export function statementDataQuestions(facts: StatementFacts, place: StatementPlace): Raised[] {
   const questions: Raised[] = [];
@@ -44,10 +47,8 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
       raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
         about: [place.twin.id, place.twin.span],
         details: { context: { other_document_id: place.twin.id } },
-        ...choices(
-          { value: "reject", label: "Écarter ce relevé" },
-          { value: "keep", label: "Garder les deux" },
-        ),
+        // Where nothing stands on both, it may be that of a card or a savings account.
+        ...(place.doubled.size > 0 ? choices(reject, keep) : choices(keep, reject)),
       }),
     );
   }
@@ -67,10 +68,7 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
               value: `${label} (${formatAmount(amount)})${known === label ? "" : `, déjà «\u00a0${known}\u00a0»`}`,
             })),
           },
-          ...choices(
-            { value: "drop", label: "Ne les compter qu’une fois" },
-            { value: "keep", label: "Garder les deux" },
-          ),
+          ...choices({ value: "drop", label: "Ne les compter qu’une fois" }, keep),
         },
       ),
     );

@@ -449,15 +449,13 @@ test("a bill that was taken back, and is wanted after all, casts doubt on the on
   expect(await codesOf(second)).toEqual(["duplicate_suspect"]);
 });
 
-/** "05-12 CB GARAGE" */
+/** "05-12 CB GARAGE", or "05-12 CB GARAGE = 59" for another amount than 50. */
 const operations = (told: readonly string[]) =>
-  told.map((line) => ({
-    type: "MOUVEMENT",
-    date_operation: `${desk.year}-${line.slice(0, 5)}`,
-    libelle: line.slice(6),
-    sens: "DEBIT",
-    montant: 50,
-  }));
+  told.map((line) => {
+    const [libelle, amount = 50] = line.slice(6).split(" = ");
+    const date_operation = `${desk.year}-${line.slice(0, 5)}`;
+    return { type: "MOUVEMENT", date_operation, libelle, sens: "DEBIT", montant: Number(amount) };
+  });
 
 const statement = (...movements: readonly string[]) =>
   desk.bring("RELEVE_BANCAIRE", {
@@ -572,14 +570,22 @@ test("of two statements each asks about what was booked from the other one", asy
   expect([await movementsOf(misread), await movementsOf(double)]).toEqual([["PRESSE"], ["GARAGE"]]);
 });
 
-test("whoever keeps two statements of the same days is asked what both tell", async () => {
-  await statement("10-02 CB GARAGE", "10-09 CB PRESSE", "10-30 CB TABAC");
-  const again = await statement("10-02 CB GARAGE", "10-12 CB A", "10-30 CB TABAC");
-  expect(await codesOf(again)).toEqual(["bank_statement_duplicate"]);
-  await answer(again, "bank_statement_duplicate", "keep");
-  expect(await codesOf(again)).toEqual(["duplicate_movements"]);
-  await answer(again, "duplicate_movements", "drop");
-  expect(await movementsOf(again)).toEqual(["CB A"]);
+test("beside an export of these days a month's statement loses nothing, whatever was told otherwise there", async () => {
+  await statement("10-02 CB GARAGE", "10-06 CB PRESSE", "10-09 CB HOTEL = 59", "10-14 CB TABAC");
+  const month = await statement(
+    "10-02 CB GARAGE",
+    "10-05 CB BAR",
+    "10-07 CARTE PRESSE",
+    "10-09 CB HOTEL",
+    "10-15 CB TABAC",
+    "10-30 CB A",
+  );
+  expect(await codesOf(month)).toEqual(["duplicate_movements"]);
+  await answer(month, "duplicate_movements", "drop");
+  expect(await movementsOf(month)).toEqual(["CB BAR", "CB A"]);
+  // Nothing stands on both: it may be that of a card.
+  const card = await statement("10-03 CB GARE", "10-10 CB GARE");
+  expect((await desk.questionsOf(card))[0]?.resolution_schema?.choices?.[0]?.value).toBe("keep");
 });
 
 test("a statement that was booked, then taken back and read again can still be put aside", async () => {

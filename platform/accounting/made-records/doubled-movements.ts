@@ -5,9 +5,10 @@ import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
 import type { Operation, Piece, StatementFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
-import type { Day } from "../records/days";
+import { namedBy } from "../records/bank-texts";
+import { type Day, daysBetween, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { toCents } from "../records/money";
+import { formatAmount, toCents } from "../records/money";
 import { plainName } from "../records/names";
 import { isStatement } from "../records/pieces";
 
@@ -31,18 +32,55 @@ export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${lab
  * What two statements tell of one day happened once, however they word it: "GARAGE DUPIN" in an export is "CARTE 05/11
  * GARAGE DUPIN LYON" in the statement of the month. Of several alike those go together that bear one name.
  */
-function pairAlike(alike: readonly Operation[], names: readonly string[]): Doubled {
-  const left = [...names];
-  const pairs = new Map<Operation, string>();
-  const pair = (fits: (operation: Operation, name: string) => boolean) => {
+function pairAlike(alike: readonly Operation[], told: readonly FiledMovement[]): Pairs {
+  const left = [...told];
+  const pairs = new Map<Operation, FiledMovement>();
+  const pair = (fits: (operation: Operation, filed: FiledMovement) => boolean) => {
     for (const operation of alike) {
-      const place = pairs.has(operation) ? -1 : left.findIndex((name) => fits(operation, name));
-      for (const name of place < 0 ? [] : left.splice(place, 1)) pairs.set(operation, name);
+      const place = pairs.has(operation) ? -1 : left.findIndex((filed) => fits(operation, filed));
+      for (const filed of place < 0 ? [] : left.splice(place, 1)) pairs.set(operation, filed);
     }
   };
-  pair(({ label }, name) => plainName(label) === plainName(name));
+  pair((operation, filed) => plainName(operation.label) === plainName(filed.label));
   pair(() => true);
   return pairs;
+}
+
+type Pairs = ReadonlyMap<Operation, FiledMovement>;
+
+/** A card's payment has the day of the purchase in one export, and that of its booking in the other. */
+const daysApart = 3;
+
+/**
+ * Of days that two statements tell, each has what the other one has: of what is left on both sides, a day or an amount
+ * was written or read otherwise.
+ */
+function pairLeft(operations: readonly Operation[], told: readonly FiledMovement[], pairs: Pairs) {
+  const daysOf = (all: readonly { date?: Day | undefined }[]) =>
+    all.flatMap(({ date }) => date ?? []).sort();
+  const [own, theirs] = [daysOf(operations), daysOf(told)];
+  const from = [own[0] ?? "", theirs[0] ?? ""].sort()[1] ?? "";
+  const to = [own.at(-1) ?? "", theirs.at(-1) ?? ""].sort()[0] ?? "";
+  const isToldByBoth = (day: Day) => from < to && day >= from && day <= to;
+  const paired = new Set(pairs.values());
+  const left = new Set(told.filter((filed) => !paired.has(filed)));
+  return operations.flatMap((operation): [Operation, FiledMovement][] => {
+    const { date, label, amount } = operation;
+    if (!date || pairs.has(operation)) return [];
+    const same = [...left].find(
+      (filed) =>
+        (isToldByBoth(date) || isToldByBoth(filed.date)) &&
+        (filed.date === date
+          ? filed.amount > 0 === amount > 0
+          : toCents(filed.amount) === amount &&
+            Math.abs(daysBetween(filed.date, date)) <= daysApart) &&
+        (namedBy(label, { thirdParty: filed.label }) ??
+          namedBy(filed.label, { thirdParty: label })) !== undefined,
+    );
+    if (!same) return [];
+    left.delete(same);
+    return [[operation, same]];
+  });
 }
 
 /** Movements of a statement that another one of the same account holds already. */
@@ -56,7 +94,9 @@ export async function findDoubled(
   const filed = await tx.all<FiledMovement>(
     `SELECT txn.document_id AS statement, value_date AS date, txn.label, txn.amount
      FROM bank_transaction txn JOIN document mine ON mine.id = $1
-     WHERE bank_account_id = $2 AND value_date = ANY ($3)
+     WHERE bank_account_id = $2
+       AND value_date BETWEEN (SELECT min(day) FROM unnest($3::date[]) AS day) - ${daysApart}
+         AND (SELECT max(day) FROM unnest($3::date[]) AS day) + ${daysApart}
        AND CASE document_id WHEN $1 THEN is_booked(txn) ELSE counts_before(txn, mine) END
      ORDER BY value_date, extract_index`,
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
@@ -66,24 +106,38 @@ export async function findDoubled(
     own.some((one) => isAlike(one)(operation) && one.label === operation.label);
   // What was booked stays in the books, so that it is the first to be what another statement tells.
   const inOrder = [...movements.filter(isBooked), ...movements.filter((one) => !isBooked(one))];
-  const others = groupBy(
-    filed.filter(({ statement }) => statement !== id),
-    ({ statement, date, amount }) => `${statement} ${date} ${amount}`,
+  const others = filed.filter(({ statement }) => statement !== id);
+  const alike = groupBy(others, ({ statement, date, amount }) => `${statement} ${date} ${amount}`);
+  const pairs = new Map(
+    [...alike.values()].flatMap((same) => [
+      ...pairAlike(
+        inOrder.filter((operation) => same.some((one) => isAlike(one)(operation))),
+        same,
+      ),
+    ]),
   );
-  const pairs = [...others.values()].flatMap((same) => [
-    ...pairAlike(
-      inOrder.filter((operation) => same.some((one) => isAlike(one)(operation))),
-      same.map(({ label }) => label),
+  const left = [...groupBy(others, ({ statement }) => statement).values()].flatMap((told) =>
+    pairLeft(inOrder, told, pairs),
+  );
+  return new Map(
+    [...pairs, ...left].flatMap(([operation, told]) =>
+      isBooked(operation) ? [] : [[operation, nameBeside(operation, told)] as const],
     ),
-  ]);
-  return new Map(pairs.filter(([operation]) => !isBooked(operation)));
+  );
 }
 
-/** In SQL: statements of these days that left out what another one told. */
+function nameBeside({ date, amount }: Operation, told: FiledMovement): string {
+  const day = told.date === date ? "" : ` du ${formatDay(told.date)}`;
+  const sum = toCents(told.amount) === amount ? "" : ` (${formatAmount(toCents(told.amount))})`;
+  return `${told.label}${day}${sum}`;
+}
+
+/** In SQL: statements of about these days that left out what another one told. */
 const leavingOut = (days: string) => `
   SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
   WHERE ${answerSql("document", "duplicate_movements")} = 'drop'
-    AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| ${days}`;
+    AND jsonb_path_query_array(extract_json, '$.operations[*].date_operation') ?| ARRAY(
+      SELECT (day::date + apart)::text FROM unnest(${days}) AS day, generate_series(-${daysApart}, ${daysApart}) AS apart)`;
 
 /** Whoever keeps what two statements tell has answered for the other one too. */
 const isAnswered = (change: RowChange) =>
