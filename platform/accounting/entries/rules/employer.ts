@@ -22,7 +22,7 @@ export interface CompanyPayment {
   readonly text: string;
 }
 
-const ownWords = /\b(independants?|indep|tns|ti|ssi|cipav|gerants?|exploitants?)\b/;
+const ownWords = /\b(independants?|indep|tns|ti|ssi|cipav|madelin|gerants?|exploitants?)\b/;
 
 function hasStaff({ since }: Employer, day: Day): boolean {
   return since !== undefined && day >= since;

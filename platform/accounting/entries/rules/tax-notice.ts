@@ -25,8 +25,12 @@ const otherTaxes = "6358";
 const dividendTax = /\bdividendes?\b|^(?!.*\binterets?\b).*\b2777\b/;
 const incomeTax = /\b(impots? sur les? revenus?|ir|prelevements sociaux|2777)\b/;
 const withheldTax = /\b(prelevement a la source|pas)\b/;
+/** Owed with the payslips, which have counted them as a cost: the funds for health, pension and holidays are too. */
 const contributions =
-  /\b(urssaf|cotisations? sociales?|retraite|independants?|tns|ssi|cipav|gerants?|exploitants?)\b/;
+  /\b(urssaf|cotisations? sociales?|retraite|agirc|arrco|prevoyance|mutuelles?|sante(?! au travail)|conges payes|independants?|tns|ssi|cipav|madelin|gerants?|exploitants?)\b/;
+/** Funds ask for it in these words alone, and so does who looks after a trade or after health at work. */
+const untoldContribution =
+  /^(?!.*\b(ordre|ordinales?|chambre|syndic\w*|federation|association|professionnelles?|travail)\b).*\bcotisations?\b/;
 
 /** A tax that the books know already is only moved to where its payment is awaited. */
 export function bookTaxNotice(facts: TaxNoticeFacts, employer: Employer): Line[] {
@@ -41,14 +45,17 @@ export function bookTaxNotice(facts: TaxNoticeFacts, employer: Employer): Line[]
   ]);
 }
 
-function accountOf({ tax = "", date = "", amount }: TaxNoticeFacts, employer: Employer): string {
+function accountOf(facts: TaxNoticeFacts, employer: Employer): string {
+  const { tax = "", authority = "", date = "", amount } = facts;
   const words = plainName(tax);
   if (isFine(tax)) return accounts.fines;
   if (dividendTax.test(words) && !employer.soleTrader) return accounts.dividends;
   if (incomeTax.test(words)) return ownerAccount(employer);
   if (withheldTax.test(words)) return withheldTaxAccount(date, employer);
-  if (contributions.test(words)) {
+  const named = taxes.find(([pattern]) => pattern.test(words))?.[1];
+  const isForStaff = !named && untoldContribution.test(plainName(`${tax} ${authority}`));
+  if (contributions.test(words) || isForStaff) {
     return contributionsAccount({ date, amount, text: tax }, employer);
   }
-  return taxes.find(([pattern]) => pattern.test(words))?.[1] ?? otherTaxes;
+  return named ?? otherTaxes;
 }
