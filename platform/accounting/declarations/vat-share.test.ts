@@ -56,6 +56,20 @@ test("who lets flats without VAT and sells with it is asked once a year how much
   // Its buyer owes the VAT: that leaves the right to deduct.
   const owed = { reverse_charge: true };
   await sale("01", "prestation_services", { ttc: 900, has_taxes: false }, owed);
+  for (const numero_facture of ["B-1", "B-2"]) {
+    const untold = { numero_facture, receiver: { nom: "Bâti Sud" } };
+    const document_id = await sale(
+      "01",
+      "etudes_prestations",
+      { ttc: 700, has_taxes: false },
+      untold,
+    );
+    // Told once, it holds for the next one too.
+    if (numero_facture === "B-2") continue;
+    const resolution = { action: "owed_by_customer" };
+    const answer = { document_id, code: "untaxed_sale", resolution };
+    await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  }
   await buy("01");
   expect((await prepare("01")).asked).toEqual([]);
 

@@ -1,12 +1,14 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { isToldOwedByCustomer } from "../qualification/untaxed-sales";
 
 /** Where a return of VAT tells how much of it is deducted, in percent. */
 export const shareCells: Readonly<Record<string, string | undefined>> = { CA3: "22A", CA12: "25A" };
 
-/** In SQL, of the `file` of a sale without VAT: its customer owes it, so that the seller deducts all of his. */
+/** In SQL, of the `document` and the `file` of a sale without VAT: its customer owes it, so that the seller deducts all of his. */
 const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_json::text ~* 'autoliquid'
-  OR extract_json->>'accounting_category' = 'travaux' OR extract_json #>> '{receiver,country_code}' <> 'FR')`;
+  OR extract_json->>'accounting_category' = 'travaux' OR extract_json #>> '{receiver,country_code}' <> 'FR'
+  OR ${isToldOwedByCustomer})`;
 
 /**
  * Whoever sells with VAT and without deducts a part of it, which he tells once a year. Invoices without any VAT

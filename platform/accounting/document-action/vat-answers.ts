@@ -7,8 +7,8 @@ import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { broughtAlong } from "../qualification/bought-before";
 import { exported, withOperation } from "../qualification/known-treatment";
-import { withDebts } from "../qualification/tips";
-import { withVatInside } from "../qualification/untaxed-sales";
+import { withPassedOn } from "../qualification/tips";
+import { toldUntaxed, withVatInside } from "../qualification/untaxed-sales";
 import type { PieceBlockingCode } from "../records/blockings";
 import { toCents } from "../records/money";
 import { type Answerer, chosen } from "./answerer";
@@ -18,9 +18,11 @@ import { vatTreatment } from "./vat-treatment";
 /** The data of a sale once somebody has told of its VAT: "included_10" says at which rate its price holds it. */
 async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
   const [piece] = await loadPieces(tx, [id]);
-  return answer === "exempt" || piece?.facts.kind !== "invoice"
-    ? vatTreatment(tx, id, "exempt")
-    : withVatInside(piece.facts, Number(answer.replace("included_", "")));
+  if (answer === "exempt" || piece?.facts.kind !== "invoice") return vatTreatment(tx, id, "exempt");
+  return (
+    toldUntaxed(piece.facts, answer) ??
+    withVatInside(piece.facts, Number(answer.replace("included_", "")))
+  );
 }
 
 /** To what asks whether VAT is due on a piece, or comes back. */
@@ -48,8 +50,8 @@ export const vatAnswers = {
   },
   booked_in_franchise: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
-    const isSale = action === "exempt" || action.startsWith("included");
-    await remember(action, isSale ? { data: await taxedAs(call.tx, id, action) } : {});
+    const isToldSale = !["replaced", "deduct", "keep"].includes(action);
+    await remember(action, isToldSale ? { data: await taxedAs(call.tx, id, action) } : {});
     if (action === "keep") return;
     await reverseDocument(call, id, undefined, action !== "replaced");
   },
@@ -64,12 +66,19 @@ export const vatAnswers = {
     await reverseDocument(call, id, undefined, true);
   },
   untaxed_takings: async ({ tx }, id, resolution, remember) => {
-    const answer = chosen(resolution, ["tips", "gift_cards", "export", "sale"]);
+    const answer = chosen(resolution, [
+      "tips",
+      "gift_cards",
+      "tourist_tax",
+      "disbursed",
+      "export",
+      "sale",
+    ]);
     const [piece] = await loadPieces(tx, [id]);
     if (answer === "export") {
       return remember(answer, { data: withOperation(piece?.data, exported) });
     }
-    const isDebt = answer !== "sale" && piece?.facts.kind === "invoice";
-    await remember(answer, isDebt ? { data: withDebts(piece.facts, answer) } : {});
+    const isPassedOn = answer !== "sale" && piece?.facts.kind === "invoice";
+    await remember(answer, isPassedOn ? { data: withPassedOn(piece.facts, answer) } : {});
   },
 } satisfies Partial<Record<PieceBlockingCode, Answerer>>;

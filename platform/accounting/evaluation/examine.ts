@@ -30,7 +30,7 @@ import { deductibilityQuestions, vatQuestions } from "../qualification/questions
 import type { RulesOn } from "../qualification/rules";
 import { saleQuestions } from "../qualification/sold-assets";
 import { exportAsBefore, tipsQuestions } from "../qualification/tips";
-import { untaxedSaleQuestions } from "../qualification/untaxed-sales";
+import { owedAsBefore, untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { takeBankRate } from "../reconciliation/bank-rates";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
@@ -148,6 +148,7 @@ export async function examine(
   if (await nameCreditedDeposit(tx, found)) return again();
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
+  if (chargesVat && (await owedAsBefore(tx, found))) return again();
   if ((await leaveToBill(tx, found)) || (await leaveToInvoice(tx, found))) return again();
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [

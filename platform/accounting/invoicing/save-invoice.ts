@@ -8,6 +8,7 @@ import { checkedData, findPiece } from "../pieces/data";
 import { invoiceNumber, keptInSeries, nextInSeries } from "../pieces/invoice-series";
 import { loadSeller } from "../pieces/seller";
 import { letterhead, saveWrittenPiece } from "../pieces/written-piece";
+import { isToldOwedByCustomer } from "../qualification/untaxed-sales";
 import { addDays, type Day } from "../records/days";
 import type { InvoiceLine } from "../records/invoice-lines";
 import {
@@ -168,7 +169,7 @@ async function isSubcontracted(
     `SELECT 1 FROM document JOIN third_party party ON party.id = third_party_id
      JOIN source_file file ON file.id = source_file_id
      WHERE lower(name) = lower($1) AND nature = 'FACTURE_CLIENT'
-       AND extract_json->>'reverse_charge' = 'true' LIMIT 1`,
+       AND (extract_json->>'reverse_charge' = 'true' OR ${isToldOwedByCustomer}) LIMIT 1`,
     [name],
   );
   return before !== undefined;

@@ -14,8 +14,9 @@ export async function usualCategory(
      FROM document LEFT JOIN third_party party ON party.id = third_party_id
      WHERE (nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') OR document.id = $2)
        AND document.metadata->>'accounting_category' IS NOT NULL
-       -- Who bought a machine once buys what others do the next time.
-       AND (document.id = $2 OR document.metadata->>'accounting_category' <> 'vente_immobilisation')
+       -- Who bought a machine, or paid back what was spent for him, buys what others do the next time.
+       AND (document.id = $2
+         OR document.metadata->>'accounting_category' NOT IN ('debours_client', 'vente_immobilisation'))
      GROUP BY 1 ORDER BY coalesce(bool_or(document.id = $2), false) DESC,
        coalesce(bool_or(lower(party.name) = lower($1)), false) DESC, count(*) DESC
      LIMIT 1`,

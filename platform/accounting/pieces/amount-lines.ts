@@ -44,6 +44,8 @@ interface EconomicLine {
 
 /** What was paid ahead; on an invoice, below zero, what it takes off for that. */
 export const advanceCategory = "acompte_fournisseur";
+/** Paid for a customer, who pays it back with its VAT. */
+export const disbursedCategory = "debours_client";
 /** Sold at a till and, below zero, used to pay there. */
 const giftCards = "bons_cadeaux";
 

@@ -21,7 +21,7 @@ import type { Qualification } from "../records/qualification";
 import { kindsByVat } from "./qualify";
 import { qualifyPiece } from "./qualify-piece";
 import type { RulesOn } from "./rules";
-import { exemptCustomers, lacksVat, vatWithin, waysToTax } from "./untaxed-sales";
+import { lacksVat, untaxedCustomers, vatWithin, waysToTax } from "./untaxed-sales";
 
 /**
  * Approved under another VAT regime than that of its day. Whoever outgrows the franchise learns of it by the invoice
@@ -89,7 +89,7 @@ async function untaxedSale(
     raise(
       "booked_in_franchise",
       `Cette vente de ${formatAmount(total)} est comptabilisée sans TVA, alors que vous la devez${due}. Qu’en est-il\u00a0?`,
-      { details: { context: { vat: toEuros(vat) } }, ...waysToTax(company, true) },
+      { details: { context: { vat: toEuros(vat) } }, ...waysToTax(company, facts, true) },
     ),
   ];
 }
@@ -214,7 +214,7 @@ export const formerRegimeTies: TiesOf = (changed) => [
        OR metadata->'answers' ?| '{untaxed_sale,booked_in_franchise}')`,
   ],
   [
-    exemptCustomers(changed),
+    untaxedCustomers(changed),
     `SELECT id FROM document WHERE third_party_id = ANY ($) AND id IN (${maybeOfFormerRegime})`,
   ],
 ];

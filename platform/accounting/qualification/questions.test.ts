@@ -290,7 +290,7 @@ test("what a till took without VAT is asked about: tips are the staff's, gift ca
       },
     });
   const restaurant = await report("01", "Clients du restaurant");
-  expect(await asked(restaurant)).toMatch(/^30,00 € .* pourboires/);
+  expect(await asked(restaurant)).toMatch(/^30,00 € .* sans TVA/);
   await answer(restaurant, "untaxed_takings", { action: "tips" });
   const [booked] = await desk.entriesOf(restaurant);
   expect(booked?.lines).toContain("421 -30");
@@ -309,7 +309,7 @@ test("what a till took without VAT is asked about: tips are the staff's, gift ca
   }
   // Of a flat above a shop.
   expect(await asked(await report("05", "Agence du Port", "revenus_immeubles"))).not.toMatch(
-    /pourboires/,
+    /sans TVA/,
   );
 });
 
@@ -370,7 +370,44 @@ test("what a web shop sent abroad beside its taxed sales is told once as exporte
     ]);
   }
   // The till beside it sends nothing abroad.
-  expect(await asked(await report("12", "Clôture de caisse"))).toContain("pourboires");
+  expect(await asked(await report("12", "Clôture de caisse"))).toContain("sans TVA");
+});
+
+test("what is paid for a customer and paid back by him is neither a cost nor a sale, and bears no VAT here", async () => {
+  const bill = await desk.invoice({
+    accounting_category: "debours_client",
+    sender: { nom: "Reklama Ltd", country_code: "IE" },
+    reverse_charge: true,
+    montants: { ttc: 1500, has_taxes: false },
+  });
+  expect((await desk.entriesOf(bill))[0]?.lines).toEqual(["467 1500", "401 -1500"]);
+  const sale = (numero_facture: string, nom: string, montants: object) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: `${desk.year}-03-20`,
+      accounting_category: "prestation_services",
+      sender: us,
+      receiver: { nom },
+      montants,
+    });
+  const detail_ht = [{ montant_ht: 1000, taux_tva: "20.00" }];
+  const beside = { ttc: 2700, has_taxes: true, montant_non_taxable: 1500, detail_ht };
+  const alone = { ttc: 1500, has_taxes: false };
+  for (const [number, montants, code, lines] of [
+    ["D-1", beside, "untaxed_takings", ["706 -1000", "467 -1500", "4458 -200", "411 2700"]],
+    ["D-2", alone, "untaxed_sale", ["467 -1500", "411 1500"]],
+  ] as const) {
+    const id = await sale(number, "Galerie du Port", montants);
+    await answer(id, code, { action: "disbursed" });
+    expect((await desk.entriesOf(id))[0]?.lines).toEqual(lines);
+  }
+
+  // A builder says once that he owes the VAT of what is done for him.
+  await answer(await sale("B-1", "Bâti Sud", alone), "untaxed_sale", {
+    action: "owed_by_customer",
+  });
+  const next = await sale("B-2", "Bâti Sud", { ttc: 1700, has_taxes: false });
+  expect((await desk.entriesOf(next))[0]?.lines).toEqual(["706 -1700", "411 1700"]);
 });
 
 test("who left the first day on monthly returns is led to the franchise by the first sale", async () => {

@@ -1,3 +1,4 @@
+import { disbursedCategory } from "../pieces/amount-lines";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
 import { inPercent } from "../pieces/qualification";
@@ -66,6 +67,8 @@ export function vatQuestions(
   standardVat: number | undefined,
 ): Raised[] {
   if (facts.kind !== "invoice" || (facts.side === "sale" && !chargesVat)) return [];
+  // Who pays it back owes that VAT himself.
+  if (facts.lines.every(({ category }) => category === disbursedCategory)) return [];
   const other = facts.side === "sale" ? facts.receiver : facts.sender;
   if (!other || countryOf(other) === "FR") return [];
   const charged = facts.lines.some(({ vat }) => vat !== 0);
@@ -127,7 +130,9 @@ export function vatQuestions(
     ];
   }
   const owed = add(
-    ...facts.lines.map(({ net, vatRate }) => share(net, vatRate || (standardVat ?? 20))),
+    ...facts.lines.flatMap(({ net, vatRate, category }) =>
+      category === disbursedCategory ? [] : share(net, vatRate || (standardVat ?? 20)),
+    ),
   );
   const subject = facts.category === "abonnement_logiciel" ? "cet abonnement" : "cet achat";
   return [

@@ -1,17 +1,32 @@
 import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
-import { withCategories } from "../pieces/amount-lines";
+import { disbursedCategory, withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { isRent } from "../records/invoice-mentions";
 import { add, formatAmount } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { unknownPayer } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import { exported, withOperation } from "./known-treatment";
 
-/** Taken at the till without being a sale, and in no box of a return: owed to the staff, or to who holds a card. */
-const owed = { tips: "salaires_net", gift_cards: "bons_cadeaux" } as const;
+/** Paid by customers without being a sale, and in no box of a return: owed to others, or spent for them before. */
+const passedOn = {
+  tips: "salaires_net",
+  gift_cards: "bons_cadeaux",
+  tourist_tax: "taxe_sejour",
+  disbursed: disbursedCategory,
+} as const;
+
+const ofTill = [
+  { value: "tips", label: "Pourboires, qui reviennent au personnel" },
+  { value: "gift_cards", label: "Cartes cadeaux vendues" },
+] as const;
+const ofCustomer = [
+  { value: "tourist_tax", label: "Taxe de séjour" },
+  { value: "disbursed", label: "Dépense avancée pour le client (débours)" },
+] as const;
 
 /** What a till took without VAT beside taxed sales, and as one of them. A manager's rents are those of a flat. */
 function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
@@ -39,7 +54,8 @@ export async function tipsQuestions(
 ): Promise<Raised[]> {
   // Somebody has told already which part bears none.
   if (answers.untaxed_sale ?? answers.booked_in_franchise) return [];
-  const untaxed = facts.kind === "invoice" && chargesVat ? untaxedLines(facts) : [];
+  if (facts.kind !== "invoice" || !chargesVat) return [];
+  const untaxed = untaxedLines(facts);
   if (untaxed.length === 0) return [];
   const told = await tx.first(
     `SELECT 1 FROM document
@@ -50,12 +66,13 @@ export async function tipsQuestions(
   return [
     raise(
       "untaxed_takings",
-      `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. S’agit-il de pourboires, qui reviennent au personnel\u00a0?`,
+      `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. De quoi s’agit-il\u00a0?`,
       choices(
-        { value: "tips", label: "Oui, des pourboires" },
-        { value: "gift_cards", label: "Non, des cartes cadeaux vendues" },
-        { value: "export", label: "Non, des ventes expédiées hors de l’Union européenne" },
-        { value: "sale", label: "Non, d’autres ventes sans TVA" },
+        ...(isOfTill(facts.receiver?.name)
+          ? [...ofTill, ...ofCustomer]
+          : [...ofCustomer, ...ofTill]),
+        { value: "export", label: "Ventes expédiées hors de l’Union européenne" },
+        { value: "sale", label: "Autres ventes sans TVA" },
       ),
     ),
   ];
@@ -105,11 +122,11 @@ export const tipsTies: TiesOf = (changed) => [
   ],
 ];
 
-/** The lines of a till report, with its tips or gift cards as what they are. */
-export function withDebts(facts: InvoiceFacts, told: keyof typeof owed): Data {
+/** The lines of a sale, with what is passed on as what it is. */
+export function withPassedOn(facts: InvoiceFacts, told: keyof typeof passedOn): Data {
   const untaxed = untaxedLines(facts);
   return withCategories(
     facts,
-    facts.lines.map((line) => (untaxed.includes(line) ? owed[told] : line.category)),
+    facts.lines.map((line) => (untaxed.includes(line) ? passedOn[told] : line.category)),
   );
 }

@@ -1,14 +1,16 @@
-import type { Reader } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
-import { lineData } from "../pieces/amount-lines";
-import { answerSql } from "../pieces/answers";
+import { disbursedCategory, lineData, withCategories } from "../pieces/amount-lines";
+import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { formatDay } from "../records/days";
 import { isForBuilder, REPLACES } from "../records/invoice-mentions";
 import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { countryOf } from "../records/third-parties";
+import { owedByBuyer } from "./known-treatment";
 
 /** Sold in France without any VAT, and nothing says why. */
 export function isUntaxedSale(facts: InvoiceFacts): boolean {
@@ -25,13 +27,20 @@ export function isUntaxedSale(facts: InvoiceFacts): boolean {
   );
 }
 
+/** A builder owes the VAT of what is done for him. */
+const owedByCustomer = "owed_by_customer";
+
 const included = (rate: number) => ({
   value: `included_${rate}`,
   label: `Son prix comprend la TVA à ${String(rate).replace(".", ",")}\u00a0%`,
 });
 
 /** What such a sale may be; the rate of its VAT is asked too, which no price tells. */
-export function waysToTax(company: CompanyFacts, isReplaceable: boolean) {
+export function waysToTax(
+  company: CompanyFacts,
+  { receiver }: InvoiceFacts,
+  isReplaceable: boolean,
+) {
   const rates = company.standardVat === 20 ? [20, 10, 5.5] : [company.standardVat, 2.1];
   return choices(
     ...rates.map(included),
@@ -39,11 +48,17 @@ export function waysToTax(company: CompanyFacts, isReplaceable: boolean) {
       ? [{ value: "replaced", label: "Une autre facture la remplace, avec la TVA" }]
       : []),
     { value: "exempt", label: "Elle est exonérée de TVA" },
+    ...(isOfTill(receiver?.name)
+      ? []
+      : [
+          { value: owedByCustomer, label: "Votre client doit la TVA (autoliquidation)" },
+          { value: "disbursed", label: "Dépense avancée pour le client (débours)" },
+        ]),
   );
 }
 
-/** Questions by which a sale is told as exempt, before its approval or after. */
-const exemptBy = ["untaxed_sale", "booked_in_franchise"] as const;
+/** Questions by which a sale is told to owe no VAT, before its approval or after. */
+const untaxedBy = ["untaxed_sale", "booked_in_franchise"] as const;
 
 /** Written while the company charged VAT: for a builder, who owes it, or with a reason in the notes, as the form asks. */
 function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | null): boolean {
@@ -63,15 +78,45 @@ export async function lacksVat(
   if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return false;
   const found = await tx.first(
     `SELECT 1 FROM ref_fiscal_category
-     WHERE category_type = 'accounting_category' AND code = $2
-       AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')
-       -- Who sells what is exempt says so once for each customer.
-       AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
-         WHERE third_party_id = $1 AND extract_json->>'accounting_category' = $2
-           AND 'exempt' IN (${exemptBy.map((code) => answerSql("document", code)).join()}))`,
-    [thirdPartyId, facts.category ?? facts.lines.find(({ category }) => category)?.category],
+     WHERE category_type = 'accounting_category' AND code = ANY ($1)
+       AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')`,
+    [facts.lines.map(({ category }) => category)],
   );
-  return found !== undefined;
+  // Who sells what is exempt says so once for each customer.
+  return found !== undefined && !(await isToldOf(tx, thirdPartyId, facts, "exempt"));
+}
+
+/** In SQL, of a `document`. */
+const isTold = (answer: string) =>
+  `${answer} IN (${untaxedBy.map((code) => answerSql("document", code)).join()})`;
+export const isToldOwedByCustomer = isTold(`'${owedByCustomer}'`);
+
+/** Whether somebody has told so of another sale to this customer, of the same kind. */
+async function isToldOf(
+  tx: Reader,
+  customer: string | null,
+  { category, lines }: InvoiceFacts,
+  answer: string,
+): Promise<boolean> {
+  const told = await tx.first(
+    `SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE third_party_id = $1 AND extract_json->>'accounting_category' = $2
+       AND ${isTold("$3")}`,
+    [customer, category ?? lines.find((line) => line.category)?.category, answer],
+  );
+  return told !== undefined;
+}
+
+/** Who has told that a builder owes the VAT of a sale isn't asked at his next one. */
+export async function owedAsBefore(
+  tx: Transaction,
+  { id, facts, read, thirdPartyId, answers }: Piece,
+): Promise<boolean> {
+  if (facts.kind !== "invoice" || answers.untaxed_sale || !isUntaxedSale(facts)) return false;
+  if (!(await isToldOf(tx, thirdPartyId, facts, owedByCustomer))) return false;
+  const about = subjectOf("untaxed_sale", read);
+  await remember(tx, id, "untaxed_sale", { answer: owedByCustomer, about, data: owedByBuyer });
+  return true;
 }
 
 /** Misread, wrong, or from before somebody knew that VAT is due: few sales bear none. */
@@ -96,18 +141,21 @@ export async function untaxedSaleQuestions(
       "Si toutes vos ventes sont sans TVA, choisissez «\u00a0Franchise en base\u00a0» dans les paramètres de la société.",
     "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
   ];
-  return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, !isOwn))];
+  return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, facts, !isOwn))];
 }
 
-export const exemptCustomers = (changed: Changed): unknown[] =>
+/** Whose other sales follow what was told of one. */
+export const untaxedCustomers = (changed: Changed): unknown[] =>
   changed.telling("document", "metadata").rows.flatMap(({ metadata, third_party_id }) => {
     const { answers } = Object(metadata);
-    return exemptBy.some((code) => answers?.[code]?.answer === "exempt") ? third_party_id : [];
+    return untaxedBy.some((code) => ["exempt", owedByCustomer].includes(answers?.[code]?.answer))
+      ? third_party_id
+      : [];
   });
 
 export const untaxedSaleTies: TiesOf = (changed) => [
   [
-    exemptCustomers(changed),
+    untaxedCustomers(changed),
     `SELECT id FROM document
      WHERE third_party_id = ANY ($) AND nature LIKE '%\\_CLIENT' AND ${inWork}`,
   ],
@@ -116,6 +164,17 @@ export const untaxedSaleTies: TiesOf = (changed) => [
 /** VAT that a price holds: 1 000 of 6 000 at 20 %. */
 export const vatWithin = (gross: Cents, rate: number): Cents =>
   subtract(gross, share(gross, 10_000 / (100 + rate)));
+
+/** What a sale without VAT says once somebody has told why it bears none. */
+export function toldUntaxed(facts: InvoiceFacts, answer: string): Data | undefined {
+  if (answer === owedByCustomer) return owedByBuyer;
+  return answer === "disbursed"
+    ? withCategories(
+        facts,
+        facts.lines.map(() => disbursedCategory),
+      )
+    : undefined;
+}
 
 /**
  * What an invoice says once its price is known to hold VAT. What it takes off for a deposit was received without:

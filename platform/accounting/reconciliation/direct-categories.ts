@@ -18,6 +18,7 @@ const meanings: Readonly<Record<string, string>> = {
   bons_cadeaux:
     "Si tout se vend au même taux, faites une facture d’acompte\u00a0; sinon, taxés à leur usage, par une opération diverse",
   taxe_sejour: "Reversée à la commune, sur ce que vos clients ont payé",
+  debours_client: "Avancé pour un client, ou remboursé par lui, sans TVA",
   pourboires: "Payés par carte avec vos ventes, et reversés au personnel",
   gratification_stagiaire: "Versée sans bulletin de paie\u00a0; sinon, ajoutez-le aux pièces",
   honoraires_rendus: "Trop-perçu que vous rendez à un client ou à la Sécurité sociale",

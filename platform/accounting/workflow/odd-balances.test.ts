@@ -21,6 +21,8 @@ test.each<[account: string, amount: number, odd: string | undefined]>([
   ["530", 280, undefined],
   ["530", -280, "solde de"],
   ["471", -240, "solde de"],
+  ["467", 1500, "à refacturer"],
+  ["467", -1500, "Débours client"],
 ])("at the year's end %s with %i is right, or named", (account, amount, odd) => {
   const balance = { exercise_id: "p", account, amount, moved: true, nameless: 0 };
   const [found, ...others] = oddBalances(exercise, [balance], facts);

@@ -161,6 +161,12 @@ function whatIsOdd(
     ([accounts, side]) => accounts.test(account) && amount * side > 0,
   )?.[2];
   if (meant) return `${size} rendus de trop\u00a0: ${meant}`;
+  // Tips and a factor's advances stand there too, so that it only asks.
+  if (account.startsWith("467") && amount !== 0) {
+    return amount > 0
+      ? `${size} avancés et pas rendus\u00a0: une dépense à refacturer à un client\u00a0?`
+      : `${formatAmount(total([-amount]))} reçus et pas reversés\u00a0: si un client a remboursé un achat, celui-ci va en «\u00a0Débours client\u00a0»`;
+  }
   const isOdd =
     (/^(47[128]|58)/.test(account) && amount !== 0) ||
     // Capital that partners paid in stands on 4561 too: "Passer les apports au capital" proposes its entry.

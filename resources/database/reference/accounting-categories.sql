@@ -216,5 +216,5 @@ WHERE category_type = 'accounting_category' AND code IN (
   'immo_participation', 'immo_pret', 'produits_cession_vmp', 'produits_participations',
   'subvention_investissement', 'virement_par_erreur', 'bons_cadeaux', 'cotisations_adherents', 'dons_recus',
   'participation_salaries', 'taxe_sejour', 'gratification_stagiaire', 'honoraires_rendus', 'pourboires',
-  'revenus_immeubles', 'taxe_carburant_rendue', 'valeurs_encaissement', 'avant_reprise'
+  'revenus_immeubles', 'taxe_carburant_rendue', 'valeurs_encaissement', 'avant_reprise', 'debours_client'
 );

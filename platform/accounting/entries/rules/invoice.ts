@@ -1,5 +1,5 @@
 import { accounts, goods } from "../../core/accounts";
-import { isTaxedAbroad } from "../../pieces/amount-lines";
+import { disbursedCategory, isTaxedAbroad } from "../../pieces/amount-lines";
 import type { AwaitedBill } from "../../pieces/awaited-bill";
 import type { AmountLine, InvoiceFacts } from "../../pieces/facts";
 import { add, negate, share, subtract } from "../../records/money";
@@ -194,7 +194,8 @@ function bookPurchase(
 ): Parts {
   const { standardVat, ownerAccount } = terms;
   const professional = terms.professional(line.category);
-  const selfAssessed = isSelfAssessed(facts);
+  // Who pays it back owes that VAT himself.
+  const selfAssessed = isSelfAssessed(facts) && line.category !== disbursedCategory;
   const rate = line.vatRate || rateOwed(facts, standardVat);
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
