@@ -19,14 +19,14 @@ import type { DeclarationRow } from "./rows";
 /** Something to do before, in the plan's words; what one click settles is settled here. */
 function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () => void }) {
   const database = useDatabase();
-  const approve = useEntryApproval(database.workContextOptions);
+  const approval = useEntryApproval(database.workContextOptions);
   return (
     <>
       <p>{props.action.summary}</p>
       <Show
         when={
           (isApproval(props.action) || isOneStep(props.action)) &&
-          wayOf(props.action, database, approve)
+          wayOf(props.action, database, approval)
         }
         fallback={
           <WorkflowActionIssueExampleList
@@ -38,6 +38,7 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
           <WayButton
             way={{
               label: way().label,
+              isGoing: way().isGoing,
               async go() {
                 const { onDone } = props;
                 await way().go();

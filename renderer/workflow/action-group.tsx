@@ -89,7 +89,7 @@ export function ActionGroupRow(props: ActionGroupRowProps) {
   }
 
   const database = useDatabase();
-  const way = () => wayOfAll(actions(), database, props.desk.approve);
+  const way = () => wayOfAll(actions(), database, props.desk.approval);
 
   return (
     <PlanRow

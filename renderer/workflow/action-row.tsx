@@ -51,7 +51,7 @@ export function ActionRow(props: ActionRowProps) {
   /** What it waits for may stand in another period only. */
   const isHeldElsewhere = () => props.action.blocked_by.some((id) => !props.desk.actions().has(id));
   const way = () =>
-    wayOf(props.action, database, props.desk.approve) ??
+    wayOf(props.action, database, props.desk.approval) ??
     (isHeldElsewhere() ? toAllPeriods : undefined);
   function ask() {
     const { prompt, period_id } = props.action.execution;

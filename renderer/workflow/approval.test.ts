@@ -37,8 +37,9 @@ test("a button says how many entries become final by it", () => {
   const [first, second] = [waiting("P1", "a", "b"), waiting("P2", "c")];
   const { database } = openDatabase({});
   const approve = vi.fn();
-  expect(wayOf(second, database, approve)?.label).toBe("Valider 1 écriture");
-  const all = wayOfAll([first, second], database, approve);
+  const approval = { approve, isApproving: () => false };
+  expect(wayOf(second, database, approval)?.label).toBe("Valider 1 écriture");
+  const all = wayOfAll([first, second], database, approval);
   expect(all?.label).toBe("Valider 3 écritures");
   all?.go();
   expect(approve).toHaveBeenCalledExactlyOnceWith([first, second]);

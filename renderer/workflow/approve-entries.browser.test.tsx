@@ -41,7 +41,7 @@ test("entries become final after a question where several periods or a correctio
       (props: ParentProps) => <SDKProvider directory={directory}>{props.children}</SDKProvider>,
       DatabaseProvider,
     ],
-    use: () => ({ approve: useEntryApproval(() => options), corrected: createUnsavedWork("b") }),
+    use: () => ({ approval: useEntryApproval(() => options), corrected: createUnsavedWork("b") }),
     answers: {
       "/database/mcp-call": ({ tool, args }) => {
         if (tool === "accounting_action") approvals.push(recordOf(args).params);
@@ -50,19 +50,19 @@ test("entries become final after a question where several periods or a correctio
     },
   });
   const answer = (name: string) => page.getByRole("dialog").getByRole("button", { name }).click();
-  const first = state.approve([waiting("a"), waiting("b")]);
+  const first = state.approval.approve([waiting("a"), waiting("b")]);
   await answer("Pas encore");
   await first;
   expect(approvals).toEqual([]);
 
   await vi.waitFor(() => expect(state.corrected.ready()).toBe(true));
   state.corrected.write("data", [1]);
-  const second = state.approve([waiting("a"), waiting("b")]);
+  const second = state.approval.approve([waiting("a"), waiting("b")]);
   await answer("Valider 1 écriture");
   await second;
   expect(approvals).toEqual([{ period_id: "period of a", entry_ids: ["entry of a"] }]);
 
   await vi.waitFor(() => expect(page.getByRole("dialog").query()).toBeNull());
-  await state.approve([waiting("TVA"), waiting("EXERCICE")]);
+  await state.approval.approve([waiting("TVA"), waiting("EXERCICE")]);
   expect(approvals).toHaveLength(3);
 });

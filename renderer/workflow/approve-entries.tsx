@@ -1,4 +1,4 @@
-import { type Accessor, Show } from "solid-js";
+import { type Accessor, createSignal, Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import type { WorkContextOption } from "../data/work-context/options";
@@ -89,7 +89,7 @@ export function useEntryApproval(periods: Accessor<readonly WorkContextOption[]>
       );
     });
 
-  return async (actions: readonly WorkflowAction[]): Promise<void> => {
+  async function approveNow(actions: readonly WorkflowAction[]): Promise<void> {
     if (!(await database.areSentTaken())) return void tellFailure(SAVE_FIRST);
     const unsaved = await findUnsaved(entriesOf(actions).map(({ piece }) => piece));
     const ready = approvableIn(actions, unsaved);
@@ -119,7 +119,17 @@ export function useEntryApproval(periods: Accessor<readonly WorkContextOption[]>
     }
     if (approved > 0)
       showToast({ variant: "success", title: counted(approved, "écriture validée") });
+  }
+
+  const [isApproving, setApproving] = createSignal(false);
+  return {
+    /** The plan is drawn anew after each period, with buttons that know nothing of the others still under way. */
+    isApproving,
+    async approve(actions: readonly WorkflowAction[]): Promise<void> {
+      setApproving(true);
+      await approveNow(actions).finally(() => setApproving(false));
+    },
   };
 }
 
-export type ApproveEntries = ReturnType<typeof useEntryApproval>;
+export type EntryApproval = ReturnType<typeof useEntryApproval>;

@@ -6,7 +6,7 @@ import type {
 import type { WorkContextOption } from "../data/work-context/options";
 import { buildWorkflowActionMap } from "../data/workflow/action-plan";
 import type { ResolvedKey } from "../data/workflow/resolved-store";
-import type { ApproveEntries } from "./approve-entries";
+import type { EntryApproval } from "./approve-entries";
 
 /** Whether an action has just come into the plan, or is about to leave it. */
 export type Motion = "entering" | "exiting" | undefined;
@@ -16,7 +16,7 @@ interface PlanDeskInput {
   readonly periods: Accessor<readonly WorkContextOption[]>;
   readonly motionOf: (action: WorkflowAction) => Motion;
   readonly highlighted: Accessor<ResolvedKey | null>;
-  readonly approve: ApproveEntries;
+  readonly approval: EntryApproval;
   readonly ask: (prompt: string, periodId: string | null) => void;
 }
 

@@ -8,7 +8,8 @@ import type { Way } from "./ways";
 
 /** Waits until the click before is answered. */
 export function WayButton(props: { readonly way: Way }) {
-  const [isGoing, setGoing] = createSignal(false);
+  const [isOwnGoing, setGoing] = createSignal(false);
+  const isGoing = () => isOwnGoing() || props.way.isGoing?.() === true;
   const dialog = useDialog();
   async function carryOut(way: Way) {
     setGoing(true);

@@ -4,6 +4,7 @@ import { ofPeriod } from "../data/testing/workflow-action";
 import { listen } from "../foundation/window-events";
 import { otherWayOf, wayOf, wayOfAll } from "./ways";
 
+const withoutApproval = { approve: vi.fn(), isApproving: () => false };
 const entry = { type_od: "autre", date_piece: "2026-12-31", libelle: "Frais", justification: "" };
 const choices = { entry_choices: [entry, { ...entry, libelle: "Facture à recevoir" }] };
 
@@ -19,7 +20,7 @@ test.each([
   const key = { scope_type: "period", scope_id: "P1", qualifiers } as const;
   const action = ofPeriod("P1", { family, subject_key: family, ...more, key });
   const { database } = openDatabase({});
-  expect(wayOf(action, database, vi.fn())?.label).toBe(way);
+  expect(wayOf(action, database, withoutApproval)?.label).toBe(way);
   const written = vi.fn();
   onTestFinished(listen("tolvo-write-entry", written));
   for (const choice of otherWayOf(action, database)?.choices ?? []) choice.go();
@@ -31,7 +32,7 @@ test("who kept it elsewhere says until which month", () => {
   const family = "period.close_previous";
   const action = ofPeriod("P1", { family, subject_key, months: ["2026-10", "2026-09"] });
   const { database } = openDatabase({});
-  const labels = wayOf(action, database, vi.fn())?.choices?.map(({ label }) => label);
+  const labels = wayOf(action, database, withoutApproval)?.choices?.map(({ label }) => label);
   expect(labels).toEqual(["Jusqu’à octobre 2026", "Jusqu’à septembre 2026"]);
   expect(otherWayOf(action, database)?.choices).toBeUndefined();
 });
@@ -47,7 +48,7 @@ test("what several pieces ask alike is answered for all of them, also across per
       caused_by: [{ code: "booked_in_franchise", entity_ids }],
     });
   const { database, requests } = openDatabase({});
-  const way = wayOfAll([asked("P1", "d1", "d2"), asked("P2", "d3")], database, vi.fn());
+  const way = wayOfAll([asked("P1", "d1", "d2"), asked("P2", "d3")], database, withoutApproval);
   const exempt = way?.choices?.at(-1);
   expect(exempt).toMatchObject({
     label: "Elle est exonérée de TVA",
@@ -65,5 +66,7 @@ test("what several pieces ask alike is answered for all of them, also across per
     }),
   );
   // One piece needs no question before.
-  expect(wayOf(asked("P1", "d1"), database, vi.fn())?.choices?.[0]?.question).toBeUndefined();
+  expect(
+    wayOf(asked("P1", "d1"), database, withoutApproval)?.choices?.[0]?.question,
+  ).toBeUndefined();
 });

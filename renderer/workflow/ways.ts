@@ -15,7 +15,7 @@ import { announce } from "../foundation/window-events";
 import { getSirenFromWorktree } from "../state/layout/company-folder";
 import { formatAmount } from "../tables/amount";
 import { approvalLabel, entriesOf, isApproval } from "./approval";
-import type { ApproveEntries } from "./approve-entries";
+import type { EntryApproval } from "./approve-entries";
 import { type Decision, decisionOn } from "./decisions";
 
 /** What the user can do about an action without the agent. */
@@ -23,6 +23,8 @@ export interface Way {
   readonly label: string;
   /** Settled when it is done. */
   readonly go: () => unknown;
+  /** Also begun by another button, or by this one before it was drawn anew. */
+  readonly isGoing?: (() => boolean) | undefined;
   /** What has to be said with it: one of these takes its place. */
   readonly choices?: readonly Way[];
   /** Asked before what can't be taken back. */
@@ -142,17 +144,21 @@ function toAnswer(actions: readonly WorkflowAction[], books: OpenBooks): Way | u
   };
 }
 
-const toApprove = (actions: readonly WorkflowAction[], approve: ApproveEntries): Way => ({
+const toApprove = (
+  actions: readonly WorkflowAction[],
+  { approve, isApproving }: EntryApproval,
+): Way => ({
   label: approvalLabel(entriesOf(actions).length),
   go: () => approve(actions),
+  isGoing: isApproving,
 });
 
 export function wayOf(
   action: WorkflowAction,
   books: OpenBooks,
-  approve: ApproveEntries,
+  approval: EntryApproval,
 ): Way | undefined {
-  if (isApproval(action)) return toApprove([action], approve);
+  if (isApproval(action)) return toApprove([action], approval);
   if (action.answers) return toAnswer([action], books);
   const periodId = getWorkflowActionPeriodId(action);
   const formCode = getWorkflowActionFormCode(action);
@@ -254,7 +260,7 @@ function decide(
 export function wayOfAll(
   actions: readonly WorkflowAction[],
   books: OpenBooks,
-  approve: ApproveEntries,
+  approval: EntryApproval,
 ): Way | undefined {
   const [first] = actions;
   if (!first) return undefined;
@@ -262,7 +268,7 @@ export function wayOfAll(
     const open = () => announce("tolvo-open-declarations", { formCode: "SUMMARY" });
     return { label: "Ouvrir les déclarations", go: open };
   }
-  if (needsFiles.test(first.family)) return wayOf(first, books, approve);
+  if (needsFiles.test(first.family)) return wayOf(first, books, approval);
   if (first.answers) return toAnswer(actions, books);
-  return actions.every(isApproval) ? toApprove(actions, approve) : undefined;
+  return actions.every(isApproval) ? toApprove(actions, approval) : undefined;
 }

@@ -88,7 +88,7 @@ export function ActionView(props: ActionViewProps) {
     periods,
     motionOf: motion.motionOf,
     highlighted: () => props.highlighted ?? null,
-    approve: useEntryApproval(periods),
+    approval: useEntryApproval(periods),
     ask: (prompt, periodId) => props.onPromptAgent(prompt, periodId ?? props.periodId),
   });
 

@@ -39,7 +39,7 @@ export function WorkflowSections(props: WorkflowSectionsProps) {
   /** Each period has its own approval, folded away: the filing of late returns leaves one in every month. */
   const approval = () => {
     const waiting = props.isPeriod ? [] : rest().filter(isApproval);
-    return waiting.length > 1 ? wayOfAll(waiting, database, props.desk.approve) : undefined;
+    return waiting.length > 1 ? wayOfAll(waiting, database, props.desk.approval) : undefined;
   };
   return (
     <>

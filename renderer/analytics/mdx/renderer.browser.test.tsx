@@ -1,3 +1,4 @@
+import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { openView } from "./testing/open-view";
@@ -35,6 +36,19 @@ test("what is badly written says so in its place, and the rest goes on", async (
   await expect.element(page.getByText(/^La source n’a pas de colonne «.ventes.»/)).toBeVisible();
   await expect.element(page.getByText(/ne peut pas être lancée depuis une vue/)).toBeVisible();
   expect(document.querySelectorAll("img, a")).toHaveLength(0);
+});
+
+test("a view that an update is about to replace doesn't complain of columns that are gone", async () => {
+  const [isFurnished, setFurnished] = createSignal(false);
+  const { asked } = await openView(view(total), {
+    isFurnished,
+    rows: () => "column credit does not exist",
+  });
+  await expect.poll(() => asked.length).toBe(1);
+  await expect.element(text("—")).toBeVisible();
+  expect(page.getByText(/does not exist/).query()).toBeNull();
+  setFurnished(true);
+  await expect.element(page.getByText(/does not exist/)).toBeVisible();
 });
 
 test("texts on the lines of their columns stand side by side, each as one", async () => {

@@ -12,6 +12,7 @@ import { useDatabase } from "../../data/context";
 import type { Database } from "../../data/database";
 import { readOnce } from "../../data/known";
 import { createReading } from "../../data/reading";
+import { usePlatform } from "../../foundation/platform/context";
 import { type Fields, textOf } from "../../foundation/values";
 import { type MdxSourceData, SourceWorkCtx } from "./contexts";
 import { PERIODS_SQL } from "./periods-sql";
@@ -48,6 +49,7 @@ async function ask({ mcpCall, callAction }: Database, request: Asked): Promise<o
 /** Asks the books what a source is written for, and again when they or its filters change. */
 export function createLiveSource(source: LiveSource) {
   const database = useDatabase();
+  const { isFurnished } = usePlatform();
   const ownWork = useContext(SourceWorkCtx);
   const context = () => ownWork?.() ?? database.currentWorkContext();
   const periods = database.rows(() => (readsExercise(source) ? PERIODS_SQL : undefined));
@@ -90,15 +92,18 @@ export function createLiveSource(source: LiveSource) {
     (before) => (asked() ? (reading.value() ?? before) : noTable),
     noTable,
   );
+  /** After an update the view may still be the former one, whose columns are gone: the next one is on its way. */
+  const isFormer = () => reading.failure() !== undefined && !isFurnished();
   const data: MdxSourceData = {
     columns: () => table().columns,
     kinds: () => table().kinds,
     cells: () => table().cells,
     rows: () => rowsOf(table().cells),
-    loading: () => periods.isWaiting() || reading.isWaiting(),
+    loading: () => periods.isWaiting() || reading.isWaiting() || isFormer(),
     error() {
       const wanted = request();
-      return wanted.kind === "refused" ? wanted.reason : reading.failure();
+      if (wanted.kind === "refused") return wanted.reason;
+      return isFormer() ? undefined : reading.failure();
     },
     scopeInfo() {
       const { scope, isShown } = scoping();

@@ -18,7 +18,8 @@ export function desktopWith(items: Record<string, string>): Platform {
       delete items[`${name}:${key}`];
     },
   });
-  return { platform: "desktop", storage, dbReady: () => undefined } as unknown as Platform;
+  const books = { dbReady: () => undefined, isFurnished: () => true };
+  return { platform: "desktop", storage, ...books } as unknown as Platform;
 }
 
 /** Runs code where a component would run, below a platform. */

@@ -198,7 +198,10 @@ export function useColumnWidths(options: {
   createEffect(() => {
     const element = scroller();
     if (!element) return;
-    const observer = new ResizeObserver(() => setContainerWidth(Math.floor(element.clientWidth)));
+    // `clientWidth` would round 644.6 up, and the last column would lie over the one before.
+    const observer = new ResizeObserver(([entry]) =>
+      setContainerWidth(Math.floor(entry?.contentRect.width ?? 0)),
+    );
     observer.observe(element);
     onCleanup(() => observer.disconnect());
   });

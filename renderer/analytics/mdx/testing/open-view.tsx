@@ -26,6 +26,8 @@ interface ViewInput {
   readonly filters?: Fields;
   /** Rows that a statement of the view gets, or why it gets none. */
   readonly rows?: (sql: string) => Told | Promise<Told>;
+  /** Whether the company has the files that ship by now. */
+  readonly isFurnished?: () => boolean;
   /** Answers of the other tools. */
   readonly tools?: Readonly<Record<string, (args: Fields) => object>>;
 }
@@ -33,7 +35,7 @@ interface ViewInput {
 /** A view of this text, over books that answer as told. */
 export async function openView(
   text: string,
-  { context, period, filters, rows, tools = {} }: ViewInput = {},
+  { context, period, filters, rows, isFurnished = () => true, tools = {} }: ViewInput = {},
 ) {
   const host = document.createElement("div");
   host.style.height = "800px";
@@ -68,7 +70,11 @@ export async function openView(
   const { emit } = await openState({
     host,
     path: `/${base64Encode(directory)}/session/ses_1`,
-    platform: { dbReady: () => true, getLastSessionSiren: async () => "552100554" },
+    platform: {
+      dbReady: () => true,
+      isFurnished,
+      getLastSessionSiren: async () => "552100554",
+    },
     providers: [
       UiI18nBridge,
       LayoutProvider,
