@@ -49,9 +49,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
-  pas_salaries: /\bdgfip\b.*\bpas(dsn)?\b/,
-  impot_benefice: /\bdgfip\b.*\b(is|257[12])\b|\bimpots? (sur )?(les )?(societes?|benefices?)\b/,
-  prelevement_obligatoire: /\b(cfe|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
+  pas_salaries: /\bdgfip\b.*\bpas(dsn)?\d*\b/,
+  impot_benefice: /\bdgfip\b.*\b(is\d?|257[12])\b|\bimpots? (sur )?(les )?(societes?|benefices?)\b/,
+  prelevement_obligatoire: /\b(cfe\d?|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
   urssaf: new RegExp(
     `\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${liberalFunds})\\b`,
