@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { expenseWords } from "../../renderer/forms/schema/expense-words";
 import { listOf } from "../../renderer/foundation/values";
 import { searchFor } from "../../renderer/kit/select/options";
@@ -11,6 +11,7 @@ import {
 import { choiceText } from "../../renderer/ledger/reconciliation/settlement-lines";
 import { invoiceFor } from "../../renderer/ledger/reconciliation/unexplained";
 import { managersSql } from "./proposals/facts-sql";
+import type { ProposedItem } from "./proposals/items";
 import type { Known } from "./proposals/known";
 import { suggestionsFor } from "./proposals/testing/as-shown";
 import { payableFor } from "./proposals/testing/payable";
@@ -174,7 +175,7 @@ const ofCompanies = told(`
   PRLV DGFIP PASDSN | - | prélèvement à la source | pas_salaries | 4421
   VIR CPAM HERAULT … | + | arrêt maladie, indemnités journalières | indemnites_journalieres | 431
   PRLV CIPAV | - | retraite gérant, retraite | gerant_securite_sociale | 646
-  PRLV CONGES INTEMPERIES BTP … | - | congés payés, congés | urssaf | 431
+  PRLV CONGES INTEMPERIES BTP | - | congés payés, congés | urssaf | 431
   VIR ANA CORVAISIER FRAIS KM | - | kilomètres, frais kilométriques | remboursement_cca | 455
   VIR ANA CORVAISIER REMB COMPTE COURANT | - | compte courant | remboursement_cca | 455
   CB MONOPRIX COURSES … | - | courses perso, perso | depense_personnelle_associe | 455
@@ -899,4 +900,40 @@ const payslip = (year: string) => ({
   cotisations_patronales: 800,
   prelevement_source: 60,
   net_a_payer: 1500,
+});
+
+test("one fund takes what is due for staff and for the manager, each its own sum", async () => {
+  const desk = await openCompany("SARL", "IS");
+  onTestFinished(() => desk.books.close());
+  await desk.bring("BULLETIN_PAIE", payslip(desk.year));
+  const debits = [
+    ["03-16", 886, "urssaf"],
+    ["03-20", 420, "gerant_securite_sociale"],
+    // The last one was for the manager, and its day is his.
+    ["05-05", 905, "urssaf"],
+    ["05-15", 420, "gerant_securite_sociale"],
+  ] as const;
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: debits.map(([day, montant]) => ({
+      type: "MOUVEMENT",
+      date_operation: `${desk.year}-${day}`,
+      libelle: "PRLV URSSAF LANGUEDOC ROUSSIL",
+      sens: "DEBIT",
+      montant,
+    })),
+  });
+  const came = [];
+  for (const _ of debits) {
+    const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+    const [next] = movements as readonly {
+      readonly txn_id: string;
+      readonly likely: readonly { readonly items: readonly ProposedItem[] }[];
+    }[];
+    const items = next?.likely[0]?.items ?? [];
+    came.push(items[0]?.metadata?.direct_category);
+    const group = { txn_id: next?.txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+  expect(came).toEqual(debits.map(([, , category]) => category));
 });

@@ -40,7 +40,11 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["PRLV LOCAM PREMIER LOYER MAJORE"],
   ["VIR LEO ROUX REMB FRAIS"],
   ["Léo Roux · note de frais"],
-  ["PRLV MUTUELLE COTISATION T4", "urssaf"],
+  // Of staff, or the company's own insurer.
+  ["PRLV MUTUELLE COTISATION T4", "urssaf assurance"],
+  ["PRLV SEPA MMA IARD SA", "assurance"],
+  ["PRLV PRO BTP", "urssaf"],
+  ["ABONNEMENT COMPTE PRO", "services_bancaires"],
   ["VIR ANA CORVAISIER REMB FRAIS", "remboursement_cca"],
   ["VIR CORVAISIER ANA APPORT", "versement_cca", 120],
   ["VIR A CORVAISIER", "versement_cca", 120],
@@ -92,6 +96,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["PRLV DGFIP 2777 INTERETS CCA", "remboursement_cca"],
   ["VIR DGFIP DEGREVEMENT CFE", "prelevement_obligatoire", 120],
   ["VIR ASP AIDE APPRENTI", "subvention_exploitation", 500],
+  ["VIR AGENCE DE SERVICES ET DE PAIEMENT", "subvention_exploitation", 500],
+  ["VIR ASP PLOMBERIE", undefined, 500],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
   ["VIR ANA CORVAISIER PRET SOCIETE", "versement_cca emprunt_versement", 4000],
@@ -135,10 +141,11 @@ test.each([
   ["PRLV URSSAF RHONE ALPES", false, "urssaf gerant_securite_sociale"],
   ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", false],
   ["PRLV URSSAF RHONE ALPES", true, "urssaf"],
+  ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", true, "2026-11-20"],
   ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
 ])(
   "%s, of a manager who is employed %s, means %s",
-  (label, is_employed, means, hasStaff = true) => {
+  (label, is_employed, means, hasStaff = true, operation_date = "2026-11-16") => {
     const categories = ["urssaf", "gerant_securite_sociale", "remboursement_cca"].map(
       (category) => ({
         category,
@@ -147,7 +154,8 @@ test.each([
     );
     const managers = [{ name: "Inès Doucet", is_employed }];
     const known = { categories, managers, hasStaff };
-    const found = categoriesTold({ ...nothingKnown, ...known }, { id: "", amount: -560, label });
+    const paid = { id: "", amount: -560, label, operation_date };
+    const found = categoriesTold({ ...nothingKnown, ...known }, paid);
     expect(found.map((one) => one.category).join(" ")).toBe(means);
   },
 );

@@ -31,6 +31,9 @@ const eitherWay: Readonly<Record<string, RegExp>> = {
 /** Pension funds of the liberal professions: of architects, nurses, doctors, accountants, barristers… */
 const liberalFunds = "cipav|carpimko|carmf|carcdsf|carpv|cavp|cavec|cavom|cavamac|cprn|cnbf|ircec";
 
+/** Funds for pensions, health and holidays of staff whose names don't say so. */
+const staffsFunds = "pro ?btp|ci ?btp|conges (payes|intemperies)|ag2r|malakoff humanis|klesia";
+
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
 const toOthers =
@@ -41,9 +44,9 @@ const toOthers =
  * words may come from somebody else: "VIR REMB FRAIS".
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
-  assurance: /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\brc pro\b/,
+  assurance: /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard)\b/,
   services_bancaires:
-    /^([^a-z]|[a-z]\b)*(frais|cotis\w*|commissions?|agios|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
+    /^([^a-z]|[a-z]\b)*(frais|cotis\w*|com(missions?)?|agios|abonnements?|forfaits?|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
     /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\d?\b|ca3\b|ca12\b)/,
   amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
@@ -54,7 +57,7 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   prelevement_obligatoire: /\b(cfe\d?|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
   // Payslips owe all funds on one account (431).
   urssaf: new RegExp(
-    `\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${liberalFunds})\\b`,
+    `\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${staffsFunds}|${liberalFunds})\\b`,
   ),
   avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
   salaires_net: /^(?!.*\btaxe\b).*\b(salaires?|paies?|paye)\b/,
@@ -96,7 +99,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   dons_recus: /\bdons?\b/,
   immo_pret: /^(?=.*\bremb\w*\b).*\b(pret|emprunt)\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
-  indemnite_assurance: /\b(indemnisations?|sinistres?)\b/,
+  indemnite_assurance: /^(?!.*\b(remb\w*|cotis\w*)\b).*\b(indemnisations?|sinistres?|iard)\b/,
   indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
   interets: /^(?!.*\bdommages\b).*\binterets?\b/,
   produit_exceptionnel: /\b(dommages|parrainage)\b/,
@@ -107,11 +110,15 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   // Also what a fund pays back of a training.
   subvention_exploitation:
-    /^(?=.*\bremb\w*\b).*\bformations?\b|\b(subventions?|aides? (a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
+    /^(?=.*\bremb\w*\b).*\bformations?\b|\b(asp(?! [a-z])|agence de services et de paiement|subventions?|aides? (unique )?(a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   taxe_carburant_rendue: /\b(accise|ticpe)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
+
+/** An insurer's money for damage: the company's own, or what he pays of a customer's repair. */
+export const saysClaim = (text: string) =>
+  receivedWords.indemnite_assurance?.test(plainWords(text)) === true;
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
 function saysPerson(said: string, name: string) {
@@ -125,7 +132,8 @@ function saysPerson(said: string, name: string) {
   });
 }
 
-/** All staff have one by law, and payslips owe it to the funds. Others insure the company itself. */
+/** All staff have one by law, and payslips owe it to the funds. The same name may insure the company itself. */
+const mutualInsurance: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
 const saysStaffsHealth = /^(?!.*\b(assur\w*|auto|rc|pro|multirisque|habitation)\b).*\bmutuelles?\b/;
 
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
@@ -139,6 +147,10 @@ const isLent = /\b(avances?|cca|compte courant)\b/;
 /** Funds of a manager who is insured as self-employed: "PRLV URSSAF TNS", "SSI", "TI". */
 const ofSelfEmployed = new RegExp(`\\b(tns|ti|ssi|rsi|independants?|madelin|${liberalFunds})\\b`);
 
+/** What is due for him on the 5th or 20th, and for staff on the 15th, a weekend may hold up. */
+const isManagersDay = (date: string | null | undefined) => /-(0[4-9]|19|2[0-4])$/.test(date ?? "");
+
+const isOfFunds = ({ category }: DirectCategory) => category === "urssaf";
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
 
@@ -155,7 +167,7 @@ export function categoriesTold(
     Known,
     "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff"
   >,
-  movement: Pick<Movement, "id" | "label" | "amount">,
+  movement: Pick<Movement, "id" | "label" | "amount"> & Partial<Movement>,
 ): readonly DirectCategory[] {
   const said = plainWords(movement.label);
   const isPaid = movement.amount < 0;
@@ -163,7 +175,7 @@ export function categoriesTold(
   const named = managers.filter(({ name }) => saysPerson(said, name));
   const isStaffsHealth = isPaid && hasStaff && named.length === 0 && saysStaffsHealth.test(said);
   const told = fitting.filter(({ category, label }) => {
-    if (category === "urssaf" && isStaffsHealth) return true;
+    if (isStaffsHealth && mutualInsurance.has(category)) return true;
     const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
     if (words) return words.test(said);
     return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
@@ -174,9 +186,10 @@ export function categoriesTold(
     : [];
   if (told.some(({ category }) => category === "urssaf")) {
     if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
-    if (hasStaff) told.push(...ofManager);
+    if (hasStaff && !isManagersDay(movement.operation_date)) told.push(...ofManager);
     else told.unshift(...ofManager);
   }
+  if (isStaffsHealth) told.sort((one, other) => Number(isOfFunds(other)) - Number(isOfFunds(one)));
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
   // A deposit that leaves is mostly that of the company's own lease.
   if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));

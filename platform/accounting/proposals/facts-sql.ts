@@ -33,6 +33,7 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
 
 /**
  * What the last movement with the same words was recorded as, for each of these: fees and taxes come back each month.
+ * Of those who take two things, such as contributions for staff and for the manager, it is the last one of about this sum.
  * One that is given back has some words more: "ANNULATION FRAIS".
  */
 export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) => sql<
@@ -49,6 +50,7 @@ export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) =
     alike AS MATERIALIZED (
       -- Looked for by their bare words first: patterns are slow over years of movements.
       SELECT own.id AS movement, own.amount, own.value_date, own.words, told.amount AS told_amount,
+        abs(abs(told.amount) / nullif(abs(own.amount), 0) - 1) AS differs,
         told.value_date AS told_on, told_as, label,
         -- Who lent to the company gets it back, also in parts.
         own.amount < 0 AND told.amount > 0 AND told_as = 'versement_cca' AS is_lent
@@ -58,11 +60,11 @@ export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) =
       SELECT label, payer_words(label) AS told_words FROM (SELECT DISTINCT label FROM alike) AS one)
   SELECT DISTINCT ON (movement) movement,
     CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told_on::text AS date,
-    sign(told_amount) <> sign(amount) AND told_words <> words AS is_undone
+    sign(told_amount) <> sign(amount) AND told_words <> words AS is_undone, differs > 0.15 AS is_of_other_sum
   FROM alike JOIN wording USING (label)
   WHERE told_words = words AND (sign(told_amount) = sign(amount) OR is_lent)
     OR told_amount = -amount AND told_on <= value_date AND words LIKE '% ' || told_words
-  ORDER BY movement, told_on DESC`;
+  ORDER BY movement, round(20 * differs), told_on DESC`;
 
 /** Taxes that each of these may pay: returns of just its amount, and what is owed on its day. */
 export const taxDebtsSql = (

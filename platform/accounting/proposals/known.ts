@@ -69,6 +69,8 @@ export interface UsualCategory {
   readonly date: string;
   /** That one is given back by this one. */
   readonly is_undone: boolean;
+  /** None of about this sum was told yet. */
+  readonly is_of_other_sum?: boolean;
 }
 
 export interface TaxDebt {

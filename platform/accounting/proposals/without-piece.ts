@@ -1,16 +1,20 @@
+import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold } from "./category-words";
-import { fitsSide, type Known, type Movement } from "./known";
+import { fitsSide, type Known, type Movement, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeTaxes } from "./taxes";
+
+const isBilled = ({ nature, party }: PayablePiece) =>
+  nature === "FACTURE_CLIENT" && !isOfTill(party);
 
 /** What such a movement was for before, and what the bank's words say. */
 export function proposeCategories(
   known: Known,
   movement: Movement,
-  { payable, instalments, isExact }: LikelyPieces,
+  { moved, payable, instalments, isExact }: LikelyPieces,
 ) {
   const { categories, usual } = known;
   /**
@@ -22,8 +26,14 @@ export function proposeCategories(
     payable.some(
       (piece) =>
         isExact(piece) &&
-        (piece.nature === "AVIS_FISCAL" ? "prelevement_obligatoire" : piece.category) === category,
+        ((piece.nature === "AVIS_FISCAL" ? "prelevement_obligatoire" : piece.category) ===
+          category ||
+          (category === "indemnite_assurance" && isBilled(piece))),
     );
+  /** Insurers pay a customer's invoice without his excess, which may still be open. */
+  const isForCustomer = (category: string) =>
+    category === "indemnite_assurance" &&
+    payable.some((piece) => isBilled(piece) && piece.open > moved);
   const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
   if (taxes.length > 0) return taxes;
   const rent = rentPaid(known.rents, movement.label, -movement.amount);
@@ -44,17 +54,21 @@ export function proposeCategories(
   /** The same shop sells what the company needs, unless it was cash. */
   const isForBoth = (own: string) =>
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
-  const asBefore = usual.flatMap(({ category, date, is_undone }): readonly Proposal[] => {
+  /** One fund takes what is due for staff and for the manager: another sum is rather for the other one. */
+  const isForTwo = byWords.filter(({ category }) => contributions.has(category)).length > 1;
+  const isForEither = byWords.filter(({ category }) => insurances.has(category)).length > 1;
+  const [last] = usual.filter((one) => !(isForTwo && one.is_of_other_sum));
+  const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
     if (hasPaper(category)) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
-    const isDoubtful = isOfOther || isForBoth(category);
+    const isDoubtful = isOfOther || isForBoth(category) || isForCustomer(category);
     return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
   });
   const told = byWords
-    .filter(({ category }) => category !== usual[0]?.category)
+    .filter(({ category }) => category !== last?.category)
     .filter(({ category }) => !hasPaper(category))
     .map(({ category, label, meaning }) => ({
       label,
@@ -66,9 +80,13 @@ export function proposeCategories(
           : "Nom reconnu",
       ),
       lines: wholeLine("DIRECT", category, movement),
+      isDoubtful: isForCustomer(category) || (isForEither && insurances.has(category)),
     }));
   return forWhichYear(known, movement, [...asBefore, ...told]);
 }
+
+/** A mutual insurer takes what is due for staff's health, or for the company's own risks. */
+const insurances: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
 
 const contributions: ReadonlySet<string | undefined> = new Set([
   "urssaf",
