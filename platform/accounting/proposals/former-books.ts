@@ -1,4 +1,4 @@
-import { isRemittance } from "../records/bank-texts";
+import { isByCard, isRemittance } from "../records/bank-texts";
 import { daysBetween } from "../records/days";
 import { inFewWords, joined } from "../records/texts";
 import type { Known } from "./known";
@@ -19,7 +19,7 @@ const SOONEST = 3;
  */
 export function proposeFormer(
   { categories, begun }: Known,
-  { movement, moved, payer, payable, named, isExact, isTakings }: LikelyPieces,
+  { movement, moved, payer, payable, named, isExact, isWritten, isTakings }: LikelyPieces,
   closing: Proposal | undefined,
 ): { readonly isLikeliest: boolean; readonly proposal: Proposal } | undefined {
   const { amount, label, operation_date: date } = movement;
@@ -32,10 +32,15 @@ export function proposeFormer(
   const isNamed = payable.some(
     (piece) => piece.id.includes(" ") && (named.has(piece) || isExact(piece)),
   );
-  const isOfBefore = isIn
-    ? isTakings && payer.told !== "takings"
-    : named.size > 0 && !payable.some((piece) => named.has(piece) && isExact(piece));
-  if (!begun || !rest || isNamed || !isOfBefore || days < 0 || days > LONGEST) return undefined;
+  const isOfBefore = isIn ? isTakings && payer.told !== "takings" : named.size > 0;
+  const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
+  if (!begun || !rest || isNamed || !isOfBefore || days < 0 || days > longest) return undefined;
+  /** A bill of now that this may pay, in part or at its own rate. */
+  const isOwed = payable.some(
+    (piece) =>
+      isExact(piece) ||
+      (!isIn && named.has(piece) && isWritten(piece) && (piece.is_foreign || piece.open > moved)),
+  );
   /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
   const soldByThen = payable
     .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))
@@ -44,7 +49,8 @@ export function proposeFormer(
       return sum + piece.open * Math.min((2 * days) / all, 1);
     }, 0);
   return {
-    isLikeliest: !isIn || soldByThen < moved || (days < SOONEST && !isRemittance(label)),
+    isLikeliest:
+      !isOwed && (!isIn || soldByThen < moved || (days < SOONEST && !isRemittance(label))),
     proposal: {
       label: rest.label,
       description: joined(
@@ -53,6 +59,8 @@ export function proposeFormer(
         "Déjà compté dans vos anciens comptes",
       ),
       lines: wholeLine("DIRECT", rest.category, movement),
+      // A lost receipt looks the same.
+      isDoubtful: true,
     },
   };
 }

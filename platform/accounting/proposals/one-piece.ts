@@ -1,13 +1,14 @@
 import { isOfTreasury, isRemittance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { inEuros, inFewWords, joined } from "../records/texts";
+import { saysClaim } from "./category-words";
 import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
 import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } from "./proposal";
 
 const namesNoCustomer = (label: string) =>
-  isRemittance(label) || saysCheques(label) || isOfTreasury(label);
+  isRemittance(label) || saysCheques(label) || isOfTreasury(label) || saysClaim(label);
 
 /** "383,04" paid as 383,00. */
 function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
@@ -23,13 +24,18 @@ function stateOf({ open, is_given_up }: PayablePiece): string {
 
 /** A piece that a movement may be for, with what speaks for it and against it. */
 export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposal {
-  const { movement, moved, named, isNumbered, isAlong, isExact, isPaidAgain } = likely;
+  const { movement, moved, named, isNumbered, isAlong, isExact, isWritten, isPaidAgain } = likely;
   const rounding = roundingOf(piece, likely);
   /** Who sold something before may have bought something now. */
   const isOtherSum = piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
-  /** Who gets more than his bill was paid ahead for another one, or for one that is missing. */
-  const isTooMuch =
-    movement.amount < 0 && isAlong(piece) && piece.open > 0 && moved > piece.open && rounding === 0;
+  /** Who gives a purchase back got his credit note's money already. */
+  const isReturned = piece.open === 0 && !isAlong(piece) && piece.nature.startsWith("AVOIR");
+  /** More than a bill, or a part of one that came later, was paid for another one, or for one that is missing. */
+  const isForAnother =
+    isAlong(piece) &&
+    piece.open > 0 &&
+    rounding === 0 &&
+    ((moved > piece.open && !piece.is_foreign) || (!isExact(piece) && !isWritten(piece)));
   return {
     label: pieceName(piece),
     description: joined(
@@ -51,7 +57,8 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
     isDoubtful:
       isPaidAgain(piece) ||
       isOtherSum ||
-      (isTooMuch && !isNumbered(piece) && !piece.is_foreign) ||
+      isReturned ||
+      (isForAnother && !isNumbered(piece)) ||
       !(named.has(piece) || namesNoCustomer(movement.label)),
   };
 }

@@ -929,3 +929,92 @@ test.each([
     expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
   },
 );
+
+const begun = "2026-03-01";
+const former = "avant_reprise";
+test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boolean]>([
+  ["a third of its bill", "PRLV SCI DES QUAIS 1/3", -300, { open: 900 }, ["own", former], false],
+  ["its bill in dollars", "CB SCI DES QUAIS", -48, { open: 47, is_foreign: true }, ["own"], false],
+  ["nothing, for a lost receipt", "CB SCI DES QUAIS 09/03", -45, { open: 900 }, [], false],
+  ["what was bought before", "PRLV SCI DES QUAIS", -700, { open: 90 }, [former, "own"], true],
+  [
+    "the last day before the first statement",
+    "REMISE CB DU 28/02",
+    640,
+    { open: 640, date: "2026-02-28", sign: 1, party: "Clients de passage" },
+    ["own", former],
+    false,
+  ],
+])(
+  "in the first weeks after another accountant, money is for %s",
+  (_, label, amount, own, choices, isDoubtful) => {
+    const categories = [{ category: former, label: "Vente ou achat d'avant" }];
+    const pieces = [piece("own", { ...named, ...own })];
+    const operation_date = amount > 0 ? begun : movement.operation_date;
+    const found = suggestionsFor(
+      { begun, categories, pieces },
+      { ...movement, operation_date, label, amount },
+    );
+    expect(choicesOf(found)).toEqual(choices);
+    expect(found[0]?.isDoubtful ?? false).toBe(isDoubtful);
+  },
+);
+
+test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>([
+  // A customer has paid his excess.
+  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1600, paid: 320 }, "sale", false],
+  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1920 }, "indemnite_assurance", true],
+  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 900 }, "indemnite_assurance", false],
+  // The invoice has taken the deposit off.
+  ["VIR MME LEROY ARRHES", 360, { open: 840, date: "2026-03-25" }, undefined, false],
+  ["VIR MME LEROY", 360, { open: 840, date: "2026-03-25" }, "sale", true],
+  ["VIR MME LEROY", 360, { open: 840 }, "sale", false],
+  // Nobody of that name pays out cards.
+  ["VIR M MARTIN PHILIPPE", 820, { open: 840 }, undefined, false],
+])("%s, %d €, beside an invoice with %o", (label, amount, sale, choice, isDoubtful) => {
+  const categories = [{ category: "indemnite_assurance", label: "Indemnité d'assurance" }];
+  const invoice = { nature: "FACTURE_CLIENT", party: "Isabelle Leroy", sign: 1 } as const;
+  const pieces = [piece("sale", { ...invoice, ...sale })];
+  const [found] = suggestionsFor({ categories, pieces }, { ...movement, label, amount });
+  expect(found?.lines[0]?.choice).toBe(choice);
+  expect(found?.isDoubtful ?? false).toBe(isDoubtful);
+});
+
+test("customers who owe one sum several times pay the oldest first, by card too", () => {
+  const stay = (date: string) =>
+    piece(date, { date, nature: "FACTURE_CLIENT", sign: 1, party: "Galerie Mistral" });
+  const pieces = [stay("2026-03-09"), stay("2026-02-20")];
+  const firstFor = (label: string) =>
+    choicesOf(suggestionsFor({ pieces }, { ...movement, amount: 120, label }))[0];
+  expect(["VIR GALERIE MISTRAL", "REMISE CB 0012"].map(firstFor)).toEqual([
+    "2026-02-20",
+    "2026-02-20",
+  ]);
+});
+
+test("a bounced cheque is none of the cards of its amount, and no later money", () => {
+  const label = "CHEQUE IMPAYE 7781204";
+  const beside = (id: string, date: string, text: string) => ({
+    ...other,
+    ...{ id, date, place: "a", label: text },
+  });
+  const movements = [
+    { ...own, label },
+    beside("cards", "2026-03-09", "REMISE CB 0903"),
+    beside("next", "2026-03-12", "REMISE CHEQUE 12"),
+  ];
+  const bounced = { ...movement, label };
+  expect(suggestionsFor({ movements }, bounced)).toEqual([]);
+  const deposit = beside("own", "2026-03-05", "REMISE CHEQUE 11");
+  expect(choicesOf(suggestionsFor({ movements: [...movements, deposit] }, bounced))).toEqual([
+    "own",
+  ]);
+});
+
+test("what was bought anew isn't the return of a credit note", () => {
+  const pieces = [
+    piece("bill", { ...named, open: 0, paid: 120 }),
+    piece("credit", { ...named, nature: "AVOIR_FOURNISSEUR", sign: 1, open: 0, paid: 120 }),
+  ];
+  expect(suggestionsFor({ pieces }, movement).every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});

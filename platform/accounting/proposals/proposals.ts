@@ -1,4 +1,12 @@
-import { isNamedBy, namedBy, saysWhole } from "../records/bank-texts";
+import {
+  isByCard,
+  isNamedBy,
+  isOfTreasury,
+  namedBy,
+  namesPerson,
+  saysAdvance,
+  saysWhole,
+} from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
@@ -36,11 +44,15 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
-  const orders = proposeOrders(likely, known.movements).filter(
+  const isOfCustomer = isOfTreasury(movement.label) || namesPerson(movement.label);
+  const orders = (isOfCustomer ? [] : proposeOrders(likely, known.movements)).filter(
     (one) => !together.some((other) => isSameSale(one, other)),
   );
+  /** The oldest of those that have just this price. */
+  const isWhole = ({ lines }: Proposal) => lines.length === 1;
   const ordered = new Set(orders.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
-  const lessFee = proposePayouts(likely, ofDay).filter(
+  const several = orders.filter((one) => !isWhole(one));
+  const lessFee = (isOfCustomer ? [] : proposePayouts(likely, ofDay)).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
   );
   const netClosing = proposeNetClosing(known, likely);
@@ -87,7 +99,10 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     (piece.nature === "FRAIS" ||
       (piece.nature === "FACTURE_FOURNISSEUR" &&
         !likely.isNumbered(piece) &&
-        !saysWhole(movement.label, piece.party ?? "")));
+        (isByCard(movement.label) || !saysWhole(movement.label, piece.party ?? ""))));
+  /** A deposit was taken off the invoice that came later: what is left of it is paid by other money. */
+  const isTakenOff = (piece: PayablePiece) =>
+    saysAdvance(movement.label) && !isExact(piece) && !likely.isWritten(piece);
   /** Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038. */
   const isForAnother = (piece: PayablePiece) =>
     named.has(piece) &&
@@ -101,13 +116,21 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const paid = paidPieces(likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
+  /** Customers who owe the same sum several times pay the oldest first. */
+  const byAge = (one: PayablePiece, other: PayablePiece) =>
+    movement.amount > 0 && likely.isWritten(one) && likely.isWritten(other)
+      ? (one.date ?? "").localeCompare(other.date ?? "")
+      : 0;
   const rank = (piece: PayablePiece) =>
     (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
   const former = proposeFormer(known, likely, closings[0]);
   const ofBefore = former ? [former.proposal] : [];
   return [
     ...netClosing.filter(({ isSure }) => isSure),
-    ...payable.filter((piece) => isExact(piece) && named.has(piece)).map(propose),
+    ...payable
+      .filter((piece) => isExact(piece) && named.has(piece))
+      .toSorted(byAge)
+      .map(propose),
     ...instalments.map((piece) => ({ ...propose(piece), isSure: true })),
     ...together,
     ...transfers.map((one) => ({
@@ -117,16 +140,18 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...proposeCategories(known, movement, likely),
     ...(former?.isLikeliest ? ofBefore : []),
     ...paid.onceMore.map(propose),
+    ...orders.filter(isWhole),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
       .filter((piece) => !instalments.includes(piece) && !isOtherPurchase(piece))
+      .filter((piece) => !isTakenOff(piece))
       .filter((piece) => isExact(piece) || !isForAnother(piece))
       // The next days of a salon take cheques of the same price.
       .filter((piece) => closings.length === 0 || !isOfTill(piece.party) || isBefore(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b))
       .map(propose),
-    ...(isPart ? [...orders, ...closings] : [...closings, ...orders]).toSpliced(
+    ...(isPart ? [...several, ...closings] : [...closings, ...several]).toSpliced(
       1,
       0,
       ...(former?.isLikeliest ? [] : ofBefore),

@@ -1,4 +1,4 @@
-import { isDirectDebit } from "../records/bank-texts";
+import { isDirectDebit, saysCheques } from "../records/bank-texts";
 import { withoutAccents } from "../records/names";
 import { distance, type Movement, type OpenMovement } from "./known";
 
@@ -25,6 +25,13 @@ export function otherSidesOf(
   { days = LONGEST_TRANSFER, isChosen = false } = {},
 ): readonly OtherSide[] {
   const own = movements.find((one) => one.id === id);
+  /** What came back is older than the movement that says so, and was paid in the same way. */
+  const isUndone = (one: OpenMovement) =>
+    own !== undefined &&
+    saysCheques(one.label) === saysCheques(own.label) &&
+    [[one, own] as const, [own, one] as const].some(
+      ([first, next]) => saysUndone(next.label) && (first.date ?? "") <= (next.date ?? ""),
+    );
   const isBetween = (one: OpenMovement) =>
     one.place !== own?.place && !isDirectDebit(one.label) && !isDirectDebit(own?.label ?? "");
   return movements
@@ -32,7 +39,7 @@ export function otherSidesOf(
       (one) =>
         one.id !== id &&
         one.amount === -amount &&
-        (isChosen || isBetween(one) || saysUndone(one.label) || saysUndone(own?.label ?? "")) &&
+        (isChosen || isBetween(one) || isUndone(one)) &&
         distance(one.date, own?.date) <= days,
     )
     .map((movement) => ({ movement, isUndone: movement.place === own?.place }))

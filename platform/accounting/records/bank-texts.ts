@@ -71,6 +71,16 @@ export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/
 export const isOfTreasury = (label: string) =>
   says(label, /\b(d[dr]fip|sgc|paierie|(?<!\bde )tresorerie)\b/);
 
+/** "PAIEMENT CB 1203 PARIS LE PETIT ZINC", "CARTE 12/03 AMAZON.FR": bought with the company's own card. */
+export const isByCard = (label: string) =>
+  says(label, /^[\d ]*(paiement |achat |facture )?(par )?(cb|carte)\b/);
+
+/** "VIR M MARTIN PHILIPPE": no service that pays out others' money. */
+export const namesPerson = (label: string) => says(label, /\b(m|mr|mme|mlle|monsieur|madame)\b/);
+
+/** "VIR LE PHARE ACOMPTE 30%" */
+export const saysAdvance = (text: string) => says(text, /\b(acomptes?|arrhes)\b/);
+
 /** Who takes it is somebody else: it pays no wages, nor does it move money between own accounts. */
 export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement)\b(?! personnel)/);
 

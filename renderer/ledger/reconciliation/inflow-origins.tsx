@@ -2,14 +2,14 @@ import { For, Show } from "solid-js";
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
 import { wholeLine } from "../../../platform/accounting/proposals/proposal";
-import { isRemittance } from "../../../platform/accounting/records/bank-texts";
+import { isRemittance, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import type { Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import type { LastInvoices } from "./reconciliation-sql";
 import { type Suggestion, suggestionOf } from "./suggestion";
-import { invoiceFor, saysAdvance } from "./unexplained";
+import { invoiceFor } from "./unexplained";
 
 /**
  * Asks where money comes from that nothing explains. What a till or a platform counts would count twice on an

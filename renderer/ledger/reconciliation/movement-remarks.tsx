@@ -4,7 +4,7 @@ import type {
   NetClosing,
   PayablePiece,
 } from "../../../platform/accounting/proposals/known";
-import { isNamedBy } from "../../../platform/accounting/records/bank-texts";
+import { isNamedBy, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { isOfTill } from "../../../platform/accounting/records/settling";
@@ -31,7 +31,7 @@ import {
 } from "./settlement-lines";
 import { ShortPayment } from "./short-payment";
 import type { Suggestion } from "./suggestion";
-import { partPaid, saysAdvance, saysMileage, wayOn } from "./unexplained";
+import { partPaid, saysMileage, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { PayablePiece } from "../../../platform/accounting/proposals/known";
 import { piece } from "../../../platform/accounting/proposals/testing/rent";
+import { saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import type { VatPart } from "../../../platform/accounting/records/given-up";
-import { discountOn, invoiceFor, saysAdvance, tillRest, wayOn } from "./unexplained";
+import { discountOn, invoiceFor, tillRest, wayOn } from "./unexplained";
 
 test("what a client paid is billed on its day, as a deposit where the bank says so, to the cent of what came in", () => {
   expect(["VIR LE PHARE ACOMPTE 30%", "VIR MOREL ARRHES", "VIR ACOMPTA"].map(saysAdvance)).toEqual([

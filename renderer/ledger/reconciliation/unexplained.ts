@@ -6,7 +6,7 @@ import {
   pieceName,
 } from "../../../platform/accounting/proposals/known";
 import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
-import { meansOf } from "../../../platform/accounting/records/bank-texts";
+import { meansOf, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
@@ -26,9 +26,6 @@ import { parseTypedAmount } from "../../tables/amount";
 import { amountCents } from "../records/amounts";
 import type { LastInvoices } from "./reconciliation-sql";
 import type { SettlementLine } from "./settlement-lines";
-
-/** "VIR LE PHARE ACOMPTE 30%" */
-export const saysAdvance = (text: string) => /\b(acomptes?|arrhes)\b/.test(plainText(text));
 
 /** "VIR BUREAUTIQUE DU CENTRE AVOIR" */
 const saysRefund = (text: string) => /\b(avoirs?|remb\w*)\b/.test(plainText(text));
