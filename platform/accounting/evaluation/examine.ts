@@ -22,6 +22,7 @@ import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
 import { ofFormerRegime } from "../qualification/former-regime";
+import { followInvoiced, invoicedDepositQuestions } from "../qualification/invoiced-deposits";
 import { treatAsBefore } from "../qualification/known-treatment";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { loneDepositQuestions } from "../qualification/lone-deposits";
@@ -146,6 +147,7 @@ export async function examine(
   if (onData.length === 0) await recordContract(tx, found);
 
   if (await nameCreditedDeposit(tx, found)) return again();
+  if (await followInvoiced(tx, found)) return again();
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
   if (chargesVat && (await owedAsBefore(tx, found))) return again();
@@ -202,6 +204,7 @@ async function bookingQuestions(
     ...(await untaxedSaleQuestions(tx, piece, company)),
     ...(await tipsQuestions(tx, piece, chargesVat)),
     ...loneDepositQuestions(piece),
+    ...(await invoicedDepositQuestions(tx, piece)),
     ...(await advanceQuestions(tx, piece, () => isTotalPaid(tx, piece))),
     ...(await lateDepositQuestions(tx, piece)),
     ...(await saleQuestions(tx, piece, assets)),

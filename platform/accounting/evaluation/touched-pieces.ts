@@ -17,6 +17,7 @@ import { movementTies } from "../pieces/movements";
 import { partyTies } from "../pieces/third-parties";
 import { advanceTies } from "../qualification/advances";
 import { formerRegimeTies } from "../qualification/former-regime";
+import { invoicedDepositTies } from "../qualification/invoiced-deposits";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
 import { tipsTies } from "../qualification/tips";
@@ -83,6 +84,7 @@ const allTies: readonly TiesOf[] = [
   doubledTies,
   formerBalanceTies,
   candidateTies,
+  invoicedDepositTies,
   bankRateTies,
   creditTies,
   categoryPaymentTies,

@@ -120,6 +120,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   qualification_pending: nothing,
   advance_to_deduct: nothing,
   deposit_included: listed,
+  deposit_invoiced: listed,
   deposit_changed: priced,
   deposit_credited: priced,
   payment_method_undetermined: ofInvoice(({ settlementChannel }) => ({ settlementChannel })),
@@ -211,8 +212,12 @@ export function isSkipped(
 }
 
 /** The data of a piece with what was answered about them; deposits come off whatever else was told. */
-export function withAnswers(data: Data, { advance_to_deduct, ...others }: Answers): Data {
-  const told = [...Object.values(others), advance_to_deduct].flatMap((one) => one?.data ?? []);
+export function withAnswers(
+  data: Data,
+  { deposit_invoiced, advance_to_deduct, ...others }: Answers,
+): Data {
+  const last = [deposit_invoiced, advance_to_deduct];
+  const told = [...Object.values(others), ...last].flatMap((one) => one?.data ?? []);
   return told.length > 0 ? Object.assign({}, data, ...told) : data;
 }
 

@@ -87,6 +87,32 @@ test.each([
   },
 );
 
+test.each(["CLIENT", "FOURNISSEUR"])(
+  "deposits that an approved invoice takes off by its own paper ask nothing, and one more does: %s",
+  async (side) => {
+    const less = {
+      montant_ht: -700,
+      taux_tva: "20.00",
+      accounting_category: "acompte_fournisseur",
+    };
+    const lignes_economiques = [{ montant_ht: 3000, taux_tva: "20.00" }, less];
+    const invoice = await bring("FACTURE", side, "06-10", 3000, 1, { lignes_economiques });
+    await desk.skipPayment(invoice);
+    await desk.approveAll();
+    const asked = async (id: string) => {
+      const [first] = await desk.questionsOf(id);
+      await desk.skipPayment(id);
+      await desk.approveAll();
+      return first?.code;
+    };
+    expect(await asked(await bring("ACOMPTE", side, "04-10", 200))).toBe("no_match");
+    expect(await asked(await bring("ACOMPTE", side, "05-10", 500, 2))).toBe("no_match");
+    expect(await balances()).toMatchObject(side === "CLIENT" ? { 706: -3000 } : { 611: 3000 });
+    const [more] = await desk.questionsOf(await bring("ACOMPTE", side, "05-12", 500, 3));
+    expect(more?.code).toBe("advance_to_deduct");
+  },
+);
+
 test("a late deposit is asked about while the cash that paid its invoice waits for approval", async () => {
   const invoice = await bring("FACTURE", "CLIENT", "06-10", 1000);
   await desk.skipPayment(invoice);

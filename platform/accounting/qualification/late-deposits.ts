@@ -3,7 +3,7 @@ import { isReversed } from "../core/reversed";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
-import { depositsIn, depositsTold } from "./open-deposits";
+import { isTakenOff } from "./open-deposits";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */
 const mostInvoices = 4;
@@ -15,17 +15,6 @@ type Deduction = "deduct" | "deducted";
 export function invoiceOf(told: Pick<Answer, "answer"> | undefined) {
   const [, how, invoice] = /^(deduct|deducted) (.+)$/.exec(told?.answer ?? "") ?? [];
   return invoice ? { invoice, how: how as Deduction } : undefined;
-}
-
-/** Whether an invoice takes the deposit off already, or a credit note gave it back. */
-async function isTakenOff(tx: Reader, { id, thirdPartyId }: Piece): Promise<boolean> {
-  const invoices = await tx.all<{ told: Answer | string }>(
-    `SELECT ${depositsTold("document")} AS told FROM document
-     WHERE third_party_id = $1 AND nature ~ '^(FACTURE|AVOIR)_' AND counts(document)
-       AND ${depositsTold("document")} IS NOT NULL`,
-    [thirdPartyId],
-  );
-  return invoices.some(({ told }) => depositsIn(told).includes(id));
 }
 
 /** An invoice that was approved asks nothing more: a deposit that comes after it does. */

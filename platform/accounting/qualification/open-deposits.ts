@@ -4,7 +4,7 @@ import { isReversed } from "../core/reversed";
 import { advanceCategory } from "../pieces/amount-lines";
 import type { Answer, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
-import { type Cents, subtract, toCents } from "../records/money";
+import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 
 export interface Deposit {
   readonly id: string;
@@ -29,6 +29,9 @@ export const paidAhead: readonly string[] = [
   accounts.equipmentAdvance,
 ];
 
+/** In cents: an invoice may round the VAT in its deposit otherwise. */
+export const rounding = 2;
+
 /** A piece that brought a deposit, or one that takes some off. */
 interface Moving extends Deposit {
   readonly is_deposit: boolean;
@@ -50,7 +53,7 @@ export function depositsIn(told: Answer | string | null | undefined): readonly s
 }
 
 /** "12" isn't named by "Acompte du 12/03". */
-function isNamedIn(text: string, number: string): boolean {
+export function isNamedIn(text: string, number: string): boolean {
   const place = text.indexOf(number);
   const around = `${text[place - 1] ?? " "}${text[place + number.length] ?? " "}`;
   return place >= 0 && !/[\w/]/.test(around);
@@ -63,38 +66,43 @@ function takesOff({ told, printed }: Moving, { id, number }: Moving): boolean {
   );
 }
 
+interface Left {
+  readonly deposit: Moving;
+  readonly left: Cents;
+}
+
 /**
  * An invoice that names its deposits takes off these. Only of one that names none the sum tells, then the age: of
  * 1,000 in January and 500 in February, "Acompte −500" takes off that of February, and −700 that of January.
  */
-function stillOpen(pieces: readonly Moving[]): readonly Moving[] {
+function stillOpen(pieces: readonly Moving[]): readonly Left[] {
   const deposits = pieces.filter(({ is_deposit, net }) => is_deposit && net > 0);
   const invoices = pieces.filter(({ is_deposit }) => !is_deposit);
   let open = deposits.filter((one) => !invoices.some((invoice) => takesOff(invoice, one)));
-  let rest = 0 as Cents;
+  let rest = noCents;
   for (const invoice of invoices) {
-    if (invoice.net >= 0 || deposits.some((one) => takesOff(invoice, one))) continue;
-    const same = open.find(({ net }) => net === -invoice.net);
+    // Of whom somebody said which deposits he takes off, he takes off no other.
+    const isNamed = depositsIn(invoice.told).length > 0;
+    if (invoice.net >= 0 || isNamed || deposits.some((one) => takesOff(invoice, one))) continue;
+    const same = open.find(({ net }) => toCents(net) === -toCents(invoice.net));
     if (same) open = open.filter((one) => one !== same);
     else rest = subtract(rest, toCents(invoice.net));
   }
-  return open.filter(({ net }) => {
-    if (rest <= 0) return true;
-    rest = subtract(rest, toCents(net));
-    return false;
+  return open.flatMap((deposit) => {
+    const net = toCents(deposit.net);
+    const taken = Math.min(rest, net) as Cents;
+    rest = subtract(rest, taken);
+    return taken === net ? [] : { deposit, left: subtract(net, taken) };
   });
 }
 
-/** Deposits of the invoice's third party that no other invoice takes off. */
-export async function openDeposits(
+/** What moved deposits of a piece's third party, but for that piece. */
+const movedBeside = (
   tx: Reader,
-  { id, facts, thirdPartyId }: Pick<Piece, "id" | "facts" | "thirdPartyId">,
-): Promise<readonly Deposit[]> {
-  const { date } = facts;
-  if (facts.kind !== "invoice" || facts.variant !== "invoice" || !thirdPartyId || !date) return [];
-  if (facts.lines.some(({ category }) => category === advanceCategory)) return [];
-  const isSale = facts.side === "sale";
-  const pieces = await tx.all<Moving>(
+  { id, thirdPartyId }: Pick<Piece, "id" | "thirdPartyId">,
+  isSale: boolean,
+): Promise<readonly Moving[]> =>
+  tx.all(
     `SELECT document.id, nature LIKE 'ACOMPTE_%' AS is_deposit, doc_date AS day, document.amount,
        ${depositName("document")} AS name,
        nullif(document.metadata->>'invoice_number', '') AS number, moved.net,
@@ -114,5 +122,44 @@ export async function openDeposits(
      ORDER BY doc_date, document.id`,
     [thirdPartyId, isSale ? [accounts.clientAdvance] : paidAhead, isSale, id],
   );
-  return stillOpen(pieces).filter(({ day }) => day <= date);
+
+/** What other invoices leave of each deposit of the invoice's third party, without VAT. */
+export async function depositsLeft(tx: Reader, piece: Piece): Promise<ReadonlyMap<string, Cents>> {
+  const isSale = piece.read.kind === "invoice" && piece.read.side === "sale";
+  const open = stillOpen(await movedBeside(tx, piece, isSale));
+  return new Map(open.map(({ deposit, left }) => [deposit.id, left]));
+}
+
+/** Deposits of the invoice's third party that no other invoice takes off. */
+export async function openDeposits(
+  tx: Reader,
+  piece: Pick<Piece, "id" | "facts" | "thirdPartyId">,
+): Promise<readonly Deposit[]> {
+  const { facts, thirdPartyId } = piece;
+  const { date } = facts;
+  if (facts.kind !== "invoice" || facts.variant !== "invoice" || !thirdPartyId || !date) return [];
+  if (facts.lines.some(({ category }) => category === advanceCategory)) return [];
+  return stillOpen(await movedBeside(tx, piece, facts.side === "sale")).flatMap(
+    ({ deposit, left }) => (deposit.day <= date && left === toCents(deposit.net) ? deposit : []),
+  );
+}
+
+/** Whether an invoice takes this deposit off already, by its paper or by what somebody said, or a credit note gave it back. */
+export async function isTakenOff(tx: Reader, piece: Piece): Promise<boolean> {
+  const { id, read } = piece;
+  if (read.kind !== "invoice" || !read.date) return false;
+  const own: Moving = {
+    id,
+    name: unnumbered,
+    amount: 0,
+    is_deposit: true,
+    number: read.number ?? null,
+    day: read.date,
+    net: toEuros(add(...read.lines.map(({ net }) => net))),
+    told: null,
+    printed: [],
+  };
+  const others = await movedBeside(tx, piece, read.side === "sale");
+  const pieces = [...others, own].toSorted((one, other) => (one.day < other.day ? -1 : 1));
+  return !stillOpen(pieces).some(({ deposit, left }) => deposit === own && left > rounding);
 }

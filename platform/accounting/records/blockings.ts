@@ -131,6 +131,11 @@ export const pieceQuestions = {
     section: "qualification",
     kind: "hard",
   },
+  deposit_invoiced: {
+    title: "Facture déduite à préciser",
+    section: "qualification",
+    kind: "hard",
+  },
   deposit_credited: {
     title: "Avoir sur acompte à préciser",
     section: "qualification",

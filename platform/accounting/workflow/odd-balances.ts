@@ -157,6 +157,13 @@ function whatIsOdd(
   if (account.startsWith("4191") && kept > 0) {
     return `${formatAmount(kept)} d’acomptes de clients, qu’aucune facture finale ne déduit`;
   }
+  // Progress invoices take off what former ones billed, and these may count by themselves.
+  if (
+    (account.startsWith("4191") && amount > 0) ||
+    (/^(4091|23[78])/.test(account) && amount < 0)
+  ) {
+    return `${size} d’acomptes déduits, dont la facture manque ou compte déjà à part`;
+  }
   const meant = givenBack.find(
     ([accounts, side]) => accounts.test(account) && amount * side > 0,
   )?.[2];

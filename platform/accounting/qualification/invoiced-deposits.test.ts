@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+
+let desk: Bookkeeping;
+let restart: () => Promise<void>;
+beforeAll(async () => {
+  desk = await openBookkeeping();
+  restart = await desk.books.keep();
+});
+beforeEach(() => restart());
+afterAll(() => desk.books.close());
+
+/** What the entries hold by account. */
+const balances = async () =>
+  Object.fromEntries(
+    (
+      await desk.books.rows<{ account: string; amount: number }>(
+        `SELECT account_code AS account, sum(debit - credit) AS amount
+         FROM journal_entry_line GROUP BY account_code HAVING sum(debit - credit) <> 0`,
+      )
+    ).map(({ account, amount }) => [account, amount] as const),
+  );
+
+interface Paper {
+  readonly kind?: "FACTURE" | "ACOMPTE";
+  readonly side?: "CLIENT" | "FOURNISSEUR";
+  readonly number: string;
+  readonly month: number;
+  readonly ht: number;
+  readonly less?: readonly [text: string, ht: number];
+  readonly category?: string;
+}
+
+/** Brings an invoice that is paid to the cent, and says whether it asked what it takes off. */
+async function bring({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper): Promise<boolean> {
+  const { number, month, ht, less, category = "travaux" } = paper;
+  const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
+  const document_id = await desk.bring(`${kind}_${side}`, {
+    numero_facture: number,
+    date_facture: `${desk.year}-0${month}-25`,
+    montants: taxed(ht),
+    accounting_category: side === "CLIENT" ? category : "sous_traitance",
+    ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+    ...(less && {
+      lignes_economiques: [
+        { montant_ht: ht, taux_tva: "20.00" },
+        {
+          description: less[0],
+          montant_ht: -less[1],
+          taux_tva: "20.00",
+          accounting_category: "acompte_fournisseur",
+        },
+      ],
+    }),
+  });
+  const [asked] = await desk.questionsOf(document_id);
+  const isAsked = asked?.code === "deposit_invoiced";
+  const resolution = { action: "billed" };
+  const answer = { document_id, code: "deposit_invoiced", resolution };
+  if (isAsked) await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  const paid = Math.round((ht - (less?.[1] ?? 0)) * 120) / 100;
+  const { txn_id } = await desk.movement(`0${month}`, side === "CLIENT" ? paid : -paid);
+  const items = [{ role: "PAYMENT", amount_eur: paid, document_id }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await desk.approveAll();
+  return isAsked;
+}
+
+const sales = { 512: 4800, 704: -4000, 44571: -800 };
+const purchases = { 512: -4800, 611: 4000, 44566: 800 };
+
+test.each([
+  ["CLIENT", "FACTURE", "Acompte facture F-1", false, sales],
+  ["CLIENT", "FACTURE", "Acompte versé", true, sales],
+  ["FOURNISSEUR", "FACTURE", "Acompte versé", true, purchases],
+  ["CLIENT", "ACOMPTE", "Acompte versé", false, sales],
+] as const)(
+  "what a deposit billed counts once (%s, read as %s, taken off as « %s »)",
+  async (side, kind, text, isAsked, expected) => {
+    await bring({ kind, side, number: "F-1", month: 3, ht: 1000 });
+    const final: Paper = { side, number: "F-2", month: 5, ht: 4000, less: [text, 1000] };
+    expect(await bring(final)).toBe(isAsked);
+    expect(await balances()).toEqual(expected);
+  },
+);
+
+test("of cumulated progress invoices each sells what is new in it, however the first was read", async () => {
+  const less = (ht: number) => ["Situations précédentes", ht] as const;
+  await bring({ kind: "ACOMPTE", number: "S-1", month: 2, ht: 10_000 });
+  await bring({ number: "S-2", month: 3, ht: 22_000, less: less(10_000) });
+  await bring({ number: "S-3", month: 4, ht: 32_000, less: less(22_000) });
+  await bring({ number: "S-4", month: 5, ht: 40_000, less: less(32_000) });
+  expect(await balances()).toEqual({ 512: 48_000, 704: -40_000, 44571: -8000 });
+});
+
+test("instalments of energy are payments of the yearly bill, which keeps its VAT", async () => {
+  const bill = await desk.bring("FACTURE_FOURNISSEUR", {
+    numero_facture: "E-1",
+    date_facture: `${desk.year}-04-10`,
+    montants: taxed(400),
+    accounting_category: "energie",
+    sender: { nom: "Électricité du Midi" },
+    receiver: { nom: "Atelier Lumen" },
+    lignes_economiques: [
+      { montant_ht: 400, taux_tva: "20.00" },
+      { montant_ttc: -360, accounting_category: "acompte_fournisseur" },
+    ],
+  });
+  expect((await desk.entriesOf(bill))[0]?.lines).toEqual(["6061 400", "44566 80", "401 -480"]);
+});
