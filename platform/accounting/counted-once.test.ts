@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Data } from "./pieces/facts";
 import { taxed, untaxed } from "./testing/monthly-papers";
 import {
   asCategory,
@@ -7,52 +8,23 @@ import {
   made,
   movement,
   openMovements,
-  paper,
   statement,
   type Telling,
   together,
 } from "./testing/tellings";
 import { openTwiceTold } from "./testing/told-twice";
+import {
+  bill,
+  credit,
+  deposit,
+  notice,
+  paidAhead,
+  payslip,
+  receipt,
+  sale,
+  takings,
+} from "./testing/usual-papers";
 
-const us = { nom: "Atelier Lumen", registration_number: "123456789" };
-const shop = "Quincaillerie Merle";
-const ofMarch = { date_facture: "03-12", numero_facture: "2025-118", montants: taxed(500) };
-const bought = {
-  ...ofMarch,
-  accounting_category: "achat_marchandises",
-  sender: { nom: shop },
-  receiver: us,
-};
-const sold = {
-  ...ofMarch,
-  accounting_category: "vente_marchandises",
-  sender: us,
-  receiver: { nom: "Librairie du Port" },
-};
-const bill = (more: object = {}) => paper("FACTURE_FOURNISSEUR", { ...bought, ...more });
-const credit = (more: object = {}) => paper("AVOIR_FOURNISSEUR", { ...bought, ...more });
-const sale = (more: object = {}) => paper("FACTURE_CLIENT", { ...sold, ...more });
-const receipt = (more: object = {}) =>
-  paper("FRAIS", {
-    date_frais: "03-12",
-    emetteur: shop,
-    accounting_category: "achat_marchandises",
-    settlement_channel: "bank",
-    montants: taxed(500),
-    ...more,
-  });
-const notice = (type_impot: string, montant_a_payer: number, more: object = {}) =>
-  paper("AVIS_FISCAL", { type_impot, date_emission: "03-10", montant_a_payer, ...more });
-const payslip = (periode: string, employe = "Léo Roux") =>
-  paper("BULLETIN_PAIE", {
-    periode,
-    employe,
-    salaire_brut: 2000,
-    cotisations_salariales: 440,
-    cotisations_patronales: 800,
-    prelevement_source: 60,
-    net_a_payer: 1500,
-  });
 const paid = (amount: number, category: string) => movement(amount, asCategory(category));
 const lost = movement(-600, (desk, txn_id) =>
   desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" }),
@@ -71,16 +43,7 @@ const kilometres = made(async (desk) => {
   return String(claim.id);
 });
 
-const takings = (numero_facture: string, day: string, net: number, more: object = {}) =>
-  sale({
-    numero_facture,
-    date_facture: day,
-    montants: taxed(net),
-    receiver: { nom: "Clients de passage" },
-    ...more,
-  });
-const closing = (day: string, net: number, more: object = {}) =>
-  takings(`Z ${day}`, day, net, more);
+const closing = (day: string, net: number, more: Data = {}) => takings(`Z ${day}`, day, net, more);
 
 /** The invoice that a payment form offered for money which nothing explained. */
 const billedPayout = made(async (desk) => {
@@ -227,13 +190,13 @@ const rows: readonly Row[] = [
   ],
   [
     "a deposit, and the invoice that takes it off",
-    paper("ACOMPTE_CLIENT", { ...sold, numero_facture: "AC-1", montants: taxed(100) }),
+    deposit({ numero_facture: "AC-1", montants: taxed(100) }),
     sale({ date_facture: "04-20" }),
     "411 600, 44571 -80, 4458 -20, 707 -500",
   ],
   [
     "a deposit above the price, and the invoice",
-    paper("ACOMPTE_FOURNISSEUR", { ...bought, numero_facture: "AC-1" }),
+    paidAhead({ numero_facture: "AC-1" }),
     bill({ date_facture: "04-20", montants: taxed(400) }),
     "401 -480, 44566 -20, 4458 100, 607 400",
   ],

@@ -81,7 +81,7 @@ export function together(...parts: readonly Telling[]): Telling {
   };
 }
 
-type Movement = readonly [day: string, label: string, amount: number];
+export type Movement = readonly [day: string, label: string, amount: number];
 
 export const statement = (...movements: readonly Movement[]): Telling =>
   paper("RELEVE_BANCAIRE", {

@@ -1,0 +1,85 @@
+import { doubles } from "./doubles";
+import { noDoubles } from "./no-doubles";
+import { type Asked, type Held, openHurried, type Played, type Way, ways } from "./owner";
+import type { Pair } from "./pairs";
+
+/** From the best to the worst. */
+export const outcomes = {
+  "no doubles": [
+    "quiet and right",
+    "asks, first answer keeps all",
+    "asks, first answer loses one",
+    "put aside unasked",
+    "wrong otherwise",
+  ],
+  doubles: [
+    "counts once",
+    "asks for a payment alone",
+    "asks, first answer counts twice",
+    "counts once, less VAT or more",
+    "counts twice without a word",
+  ],
+} as const;
+
+export type Table = keyof typeof outcomes;
+export type Outcome = (typeof outcomes)[Table][number];
+
+export interface Result {
+  readonly table: Table;
+  readonly kind: string;
+  readonly name: string;
+  readonly way: Way;
+  readonly outcome: Outcome;
+  readonly asked: readonly Asked[];
+  /** Payments that it asks for. */
+  readonly waiting: number;
+  readonly held: Held;
+  readonly should: Held;
+  readonly broken: string | undefined;
+}
+
+export const pairs: readonly (Pair & { readonly table: Table })[] = [
+  ...noDoubles.map((pair) => ({ ...pair, table: "no doubles" as const })),
+  ...doubles.map((pair) => ({ ...pair, table: "doubles" as const })),
+];
+
+/** Several papers round their VAT several times. */
+const isNear = (one: number, other: number) => Math.abs(one - other) < 0.03;
+
+export const isSame = (one: Held, other: Held): boolean =>
+  isNear(one.sum, other.sum) && isNear(one.vat, other.vat);
+
+function judge(table: Table, { asked, waiting, aside, held }: Played, should: Held): Outcome {
+  const isRight = isSame(held, should);
+  if (table === "no doubles") {
+    if (isRight) return asked.length > 0 ? "asks, first answer keeps all" : "quiet and right";
+    if (aside > 0) return "put aside unasked";
+    return asked.length > 0 ? "asks, first answer loses one" : "wrong otherwise";
+  }
+  if (isRight) return "counts once";
+  if (Math.abs(held.sum) < Math.abs(should.sum) + 0.03) return "counts once, less VAT or more";
+  if (asked.length > 0) return "asks, first answer counts twice";
+  return waiting > 0 ? "asks for a payment alone" : "counts twice without a word";
+}
+
+const allWays = Object.keys(ways) as Way[];
+
+/** A company that plays one pair after the other. */
+export async function openPlayer() {
+  const owner = await openHurried();
+  return {
+    close: owner.close,
+    async play({ table, ...pair }: (typeof pairs)[number], chosen = allWays): Promise<Result[]> {
+      const { kind, name } = pair;
+      const should = await owner.alone(pair.counted);
+      const results: Result[] = [];
+      for (const way of chosen) {
+        const played = await owner.play(pair, way);
+        const outcome = judge(table, played, should);
+        const { asked, waiting, held, broken } = played;
+        results.push({ table, kind, name, way, outcome, asked, waiting, held, should, broken });
+      }
+      return results;
+    },
+  };
+}
