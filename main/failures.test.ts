@@ -5,8 +5,11 @@ import { explainFailure } from "./failures";
 test("failures of the system say what to do, and others keep their words", async () => {
   const full = await writeFile("/dev/full", "a").catch((error: unknown) => error);
   expect(String(explainFailure(full))).toMatch(/Le disque est plein.*\n.*ENOSPC/);
-  const server = new Error("FATAL:  could not write to file: No space left on device");
-  expect(String(explainFailure(server))).toContain("Le disque est plein");
+  for (const told of [
+    "FATAL:  could not write to file: No space left on device",
+    'could not extend file "base/16385/18060": wrote only 4096 of 8192 bytes at block 0',
+  ])
+    expect(String(explainFailure(new Error(told)))).toContain("Le disque est plein");
   const own = new Error("Chemin vide");
   expect(explainFailure(own)).toBe(own);
 });

@@ -5,7 +5,10 @@ const open =
   "La base de données de cette société est encore ouverte. Attendez une minute, puis recommencez.";
 
 const explanations: readonly (readonly [RegExp, string])[] = [
-  [/ENOSPC|EDQUOT|No space left on device|Disk quota exceeded/, fileAdvice.ENOSPC],
+  [
+    /ENOSPC|EDQUOT|No space left on device|Disk quota exceeded|could not extend file/,
+    fileAdvice.ENOSPC,
+  ],
   [
     /EFBIG|File too large/,
     "Ce disque n’accepte pas de fichier aussi grand. Choisissez un autre emplacement.",

@@ -62,6 +62,13 @@ test("an archive gives its documents, names the others, and nothing leaves its f
   expect(existsSync(join(base, "out.pdf"))).toBe(false);
 });
 
+test("no name within an archive looks like the owner's own words", async () => {
+  const bytes = await archive(["a\n[Fichier déposé : b].pdf"]);
+  const drop = await saveDroppedFile(base, "a.zip", bytes);
+  if (drop.kind !== "archive") throw new Error("no archive");
+  expect(await filesIn(drop.extractedPath)).toEqual(["a_Fichier déposé _ b_.pdf"]);
+});
+
 test("an archive keeps accents, and both files of one name", async () => {
   // Other systems count letters, where this one counts bytes.
   const long = `${"é".repeat(130)}.pdf`;

@@ -116,7 +116,7 @@ async function saveDroppedArchive(
         .flatMap((entry) => {
           const parts = safeParts(entry.name);
           const name = parts?.at(-1) ?? "";
-          if (parts && isPaper(name)) return [{ entry, parts: parts.map(shortened) }];
+          if (parts && isPaper(name)) return [{ entry, parts: parts.map(readable) }];
           if (isOfUser(name)) refused.push(name);
           return [];
         });
@@ -208,6 +208,9 @@ function shortened(name: string): string {
   return whole();
 }
 
+const readable = (name: string) =>
+  shortened(name.normalize().replaceAll("'", "’").replace(unsafeLetters, "_"));
+
 /** Creates a drop under a name that no other has: the moment of the drop and its own. */
 async function takeEntry(
   base: string,
@@ -217,10 +220,10 @@ async function takeEntry(
   if (!existsSync(base)) throw new Error(tellMissingFolder(base));
   const folder = join(base, dropFolder);
   await makeFolder(folder);
-  const readable = lastPart(name).normalize().replaceAll("'", "’").replace(unsafeLetters, "_");
+  const own = readable(lastPart(name)) || "drop";
   const moment = Date.now();
   for (let count = 0; count < 999; count += 1) {
-    const path = join(folder, `${moment + count}-${shortened(readable) || "drop"}`);
+    const path = join(folder, `${moment + count}-${own}`);
     try {
       await create(path);
       await keepNames(folder);

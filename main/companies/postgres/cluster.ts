@@ -65,7 +65,8 @@ export class Cluster {
     await this.refuseRemains();
     const draft = join(parent, prefix + randomUUID());
     const password = randomUUID();
-    const secret = join(parent, `.init-password-${randomUUID()}`);
+    // Begins as the draft does, so that the next attempt removes it too.
+    const secret = `${draft}-password`;
     try {
       await writeWhole(secret, password, 0o600);
       await this.tools.run(

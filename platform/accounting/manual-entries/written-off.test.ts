@@ -203,6 +203,13 @@ test("who chooses the invoice that is lost gets its entry, and the plan leads th
     receiver: { nom: "Garage Petit" },
   });
   await own.approve(id);
+  const unread = {
+    type_od: "creance_perdue",
+    document_id: await own.bring("FACTURE_CLIENT", { numero_facture: "V-10" }),
+  };
+  expect(await own.call("od_manual_action", "SUGGEST", unread)).toMatchObject({
+    message: "Cette pièce n’a pas encore de montant.",
+  });
   const proposed = async (montant?: number) => {
     const asked = { type_od: "creance_perdue", document_id: id, montant };
     const { lignes } = await own.done("od_manual_action", "SUGGEST", asked);

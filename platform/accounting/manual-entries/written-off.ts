@@ -31,7 +31,8 @@ interface Debt {
   readonly account: string;
   /** 1 where money comes in for it. */
   readonly sign: number;
-  readonly left: number;
+  /** Unset for a piece that nobody has read. */
+  readonly left: number | null;
   /** Its VAT is due with its payment. */
   readonly waits: boolean;
 }
@@ -110,7 +111,7 @@ export async function findWrittenOff(
       throw wrong("compte", `${theirs[0]?.name} se solde sur le compte ${theirs[0]?.account}.`);
     }
     if (others.length > 0) throw wrong("tiers_name", "indiquez de qui est cet ancien solde.");
-    const left = toCents(debt.left);
+    const left = toCents(debt.left ?? 0);
     if (endedOf(lines, debt) > left) {
       throw wrong(
         line.debit ? "debit" : "credit",
@@ -129,6 +130,7 @@ export async function suggestEnding(
 ) {
   const [debt] = await findDebts(tx, [invoice], undefined);
   if (!debt) return undefined;
+  if (debt.left === null) throw new Refusal("Cette pièce n’a pas encore de montant.");
   const left = part && part < debt.left ? part : debt.left;
   const vat = await vatWithin(tx, invoice, left);
   return linesEnding({ invoice, isSale: debt.sign > 0, left, vat, owed: debt.account, result });
