@@ -1,0 +1,158 @@
+import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
+import type { Chance } from "../company/chance";
+import type { Company, Deal, Paper } from "./told";
+
+export const cent = (euros: number) => Math.round(euros * 100) / 100;
+
+/** With a price that ends as prices do. */
+export const priceBetween = (chance: Chance, least: number, most: number) =>
+  chance.happens(30)
+    ? chance.between(least, most)
+    : cent(chance.between(least * 100, most * 100) / 100);
+
+export const taxed = (ttc: number, rate = "20.00") => ({
+  ttc,
+  has_taxes: true,
+  detail_ht: [{ montant_ht: cent(ttc / (1 + Number(rate) / 100)), taux_tva: rate }],
+});
+export const untaxed = (ttc: number) => ({ ttc, has_taxes: false, montant_non_taxable: ttc });
+
+/** Telephones and scanners give most names. */
+function fileFor(chance: Chance, day: Day, ownName: string): string {
+  const count = chance.between(1000, 9999);
+  const plain = day.replaceAll("-", "");
+  return chance.oneOf([
+    `IMG_${count}.HEIC`,
+    `IMG_${count}.jpg`,
+    `${plain}_${count}21.jpg`,
+    `WhatsApp Image ${day} at 10.${String(count).slice(0, 2)}.31.jpeg`,
+    `Numérisation_${plain}_${count}.pdf`,
+    `Scan ${count}.pdf`,
+    `facture(${count}).pdf`,
+    `document ${count}.pdf`,
+    `${ownName}.pdf`,
+    `${ownName}.pdf`,
+  ]);
+}
+
+interface Invoice {
+  readonly party: string;
+  readonly day: Day;
+  readonly amounts: object;
+  readonly category: string;
+  readonly more?: Readonly<Record<string, unknown>>;
+  readonly nature?: Paper["nature"];
+  readonly comes?: Paper["comes"];
+}
+
+export class Writer {
+  private count = 100;
+
+  constructor(
+    private readonly company: Company,
+    private readonly chance: Chance,
+  ) {}
+
+  bill({ party, day, amounts, category, more, nature, comes }: Invoice): Paper {
+    const number = `F${day.slice(2, 4)}-${this.chance.between(1000, 99_999)}`;
+    return {
+      nature: nature ?? "FACTURE_FOURNISSEUR",
+      day,
+      file: fileFor(this.chance, day, `${party} ${number}`.replace("/", " ")),
+      comes: comes ?? addDays(day, this.chance.between(0, 4)),
+      data: {
+        numero_facture: number,
+        date_facture: day,
+        accounting_category: category,
+        montants: amounts,
+        sender: { nom: party },
+        receiver: { nom: this.company.name },
+        ...more,
+      },
+    };
+  }
+
+  sale({ party, day, amounts, category, more, nature, comes }: Invoice): Paper {
+    this.count += 1;
+    const number = `FA-${day.slice(0, 4)}-${this.count}`;
+    return {
+      nature: nature ?? "FACTURE_CLIENT",
+      day,
+      file: fileFor(this.chance, day, number),
+      comes: comes ?? day,
+      data: {
+        numero_facture: number,
+        date_facture: day,
+        accounting_category: category,
+        montants: amounts,
+        sender: { nom: this.company.name },
+        receiver: { nom: party },
+        ...more,
+      },
+    };
+  }
+
+  /** Of five one is lost. */
+  receipt({ party, day, amounts, category, more, comes }: Invoice): Paper {
+    return {
+      nature: "FRAIS",
+      day,
+      file: fileFor(this.chance, day, `Ticket ${party}`),
+      comes: comes ?? (this.chance.happens(20) ? "never" : day),
+      data: {
+        date_frais: day,
+        emetteur: party,
+        accounting_category: category,
+        settlement_channel: "bank",
+        montants: amounts,
+        ...more,
+      },
+    };
+  }
+
+  payslip(employe: string, month: Day, net: number): Paper {
+    const day = endOfMonth(month);
+    const gross = cent(net * 1.3);
+    return {
+      nature: "BULLETIN_PAIE",
+      day,
+      file: fileFor(this.chance, day, `Bulletin ${employe} ${day.slice(0, 7)}`),
+      comes: day,
+      data: {
+        periode: day,
+        employe,
+        employeur: this.company.name,
+        salaire_brut: gross,
+        cotisations_salariales: cent(gross * 0.22),
+        cotisations_patronales: cent(gross * 0.3),
+        prelevement_source: cent(gross - cent(gross * 0.22) - net),
+        net_a_payer: net,
+      },
+    };
+  }
+
+  notice(type_impot: string, day: Day, montant_a_payer: number, organisme_emetteur: string): Paper {
+    return {
+      nature: "AVIS_FISCAL",
+      day,
+      file: fileFor(this.chance, day, `Avis ${type_impot}`),
+      comes: day,
+      data: {
+        type_impot,
+        organisme_emetteur,
+        date_emission: day,
+        date_limite: addDays(day, 15),
+        montant_a_payer,
+      },
+    };
+  }
+}
+
+export interface Scene {
+  readonly company: Company;
+  readonly chance: Chance;
+  readonly write: Writer;
+}
+
+/** Tells one strand of what happens in a company. */
+export type Strand = (scene: Scene) => readonly Deal[];

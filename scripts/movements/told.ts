@@ -1,0 +1,88 @@
+import type { Day } from "../../platform/accounting/records/days";
+import type { Nature } from "../../platform/accounting/records/labels";
+import type { Bank } from "./banks";
+
+/** The rows of the table. */
+export type Kind =
+  | "Monthly bills"
+  | "Bills in dollars"
+  | "Receipts"
+  | "Wholesalers"
+  | "Craftsmen"
+  | "Instalments of a bill"
+  | "Bills of exchange"
+  | "Insurance"
+  | "Rent"
+  | "Wages"
+  | "Contributions"
+  | "Taxes"
+  | "Loans"
+  | "The manager's account"
+  | "Private purchases"
+  | "An employee's costs"
+  | "Firms that buy"
+  | "Private customers"
+  | "Cheques paid in"
+  | "Cards at distance"
+  | "Insurers of customers"
+  | "Schools and towns"
+  | "Aid and refunds"
+  | "Given back to customers"
+  | "The bank's own"
+  | "Debts of before"
+  | "Its piece isn't there";
+
+export interface Paper {
+  readonly nature: Nature;
+  readonly day: Day;
+  readonly file: string;
+  readonly data: Readonly<Record<string, unknown>>;
+  /** When its owner has it in hand; never if it got lost. */
+  readonly comes: Day | "never";
+}
+
+export interface Part {
+  readonly paper: Paper;
+  readonly amount: number;
+}
+
+/** Of before the books began here; below zero where the company owes it. */
+export interface Debt {
+  readonly party: string;
+  readonly amount: number;
+}
+
+/** What a movement was truly for: papers, an old debt that the balances name, or a category. */
+export type Purpose =
+  | { readonly pays: readonly Part[]; readonly fee?: number }
+  | { readonly settles: Debt }
+  | { readonly is: string };
+
+export interface Movement {
+  readonly kind: Kind;
+  readonly day: Day;
+  readonly label: string;
+  /** Euros; what leaves the account is below zero. */
+  readonly amount: number;
+  readonly purpose: Purpose;
+}
+
+/** Papers, and the money that moved for them. */
+export interface Deal {
+  readonly papers?: readonly Paper[];
+  readonly movements?: readonly Movement[];
+}
+
+export interface Company {
+  readonly name: string;
+  readonly manager: string;
+  /** Of a self-employed manager the same office takes contributions as of staff. */
+  readonly isManagerSelfEmployed: boolean;
+  readonly staff: readonly string[];
+  readonly trade: "repairs" | "works" | "advice" | "shop";
+  /** Its books begin here on its first day, or go on here with these balances. */
+  readonly balances: "none yet" | "not brought along" | "with names" | "in sums";
+  readonly bank: Bank;
+  /** First days of the months that are kept. */
+  readonly months: readonly [Day, ...Day[]];
+}
