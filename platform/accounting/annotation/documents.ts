@@ -20,7 +20,7 @@ import {
 const address = group({ line1: text, line2: text, postal_code: text, city: text, region: text });
 
 const toldChannels =
-  "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one; also for a till closing with cash beside cards or cheques, whose `paid_in_cash` tells the cash. bank: all by card, cheque or transfer. unknown: the paper doesn't tell.";
+  "manager_personal_455: cash or a card of the manager's own. company_cash_530: only the till of a company that has one; also for a till closing with cash beside cards or cheques, whose `paid_in_cash` tells the cash. bank: all by card, cheque or transfer, and what an employee paid and gets back. unknown: the paper doesn't tell.";
 
 const definitions = {
   Address: address,
@@ -225,7 +225,7 @@ export const documentSchemas = {
         accounting_category: reference("AccountingCategory"),
       }),
       description:
-        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed.",
+        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed. Instalments of energy or water that were debited are payments, and get no line.",
     },
     ...expenseDetails,
     fiscal_categories: fiscalFacts,

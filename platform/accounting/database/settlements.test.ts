@@ -154,6 +154,21 @@ test("the last part of an invoice that is paid twice is recognised by its amount
   ]);
 });
 
+test("an invoice in dollars is named where its payment is explained, with the rate that this makes", async () => {
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "US-1",
+    date_facture: `${desk.year}-10-01`,
+    devise: "USD",
+    accounting_category: "prestation_services",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Northwind Studios", country_code: "US" },
+    montants: { ttc: 3000, has_taxes: false },
+  });
+  const found = await desk.books.rows(unfinishedPiecesSql({ amount: 2754.2 }));
+  expect(found).toMatchObject([{ party: "Northwind Studios", currency: "USD", rate: 0.918067 }]);
+  expect(await desk.books.rows(unfinishedPiecesSql({ amount: -2754.2 }))).toEqual([]);
+});
+
 test("a receipt that lacks something is named where its payment is explained, until it can be chosen", async () => {
   const payment = { id: (await desk.movement("10", -62.4)).txn_id, amount: -62.4 };
   const fuel = {

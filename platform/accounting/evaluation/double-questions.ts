@@ -111,14 +111,16 @@ const listed = new Intl.ListFormat("fr");
 /** Both would stay open for good: the bill, and what was kept for it. */
 export function feesQuestion(found: KeptFees | undefined): Raised[] {
   if (!found) return [];
-  const { kept, month, isShare, isRepair } = found;
+  const { kept, month, isShare, keeper } = found;
   const sumOf = (all: readonly Kept[]) => formatAmount(total(all.map(({ amount }) => amount)));
   const rests = kept.filter(({ closing }) => closing);
   const fees = kept.filter(({ closing }) => !closing);
   const names = new Set(rests.map(({ closing }) => `«\u00a0${closing}\u00a0»`));
   const told = fees.length > 0 ? `, et ${sumOf(fees)} comptent déjà en frais` : "";
-  const text = isRepair
-    ? `${sumOf(rests)} de loyers restent dus sur ${listed.format(names)}. Ont-ils servi à payer cette facture\u00a0?`
+  const text = keeper
+    ? keeper === "manager"
+      ? `${sumOf(rests)} de loyers restent dus sur ${listed.format(names)}. Ont-ils servi à payer cette facture\u00a0?`
+      : `${sumOf(rests)} manquent au paiement de ${listed.format(names)}. Votre client les a-t-il gardés pour cette facture\u00a0?`
     : isShare
       ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${sumOf(kept)} a-t-elle été retenue sur eux\u00a0?`
       : rests.length > 0

@@ -18,8 +18,8 @@ export interface PayablePiece {
   readonly file: string | null;
   readonly category: string | null;
   /**
-   * What a closing tells of whose sales it counts, a credit note of who paid it back, and the statement of a card
-   * service of the invoice that was paid by card.
+   * What a closing tells of whose sales it counts, a credit note of who paid it back, a receipt of whose expense it
+   * was, and the statement of a card service of the invoice that was paid by card.
    */
   readonly says?: string | null;
   /** And of how its customers paid. */

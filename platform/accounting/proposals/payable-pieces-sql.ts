@@ -37,8 +37,9 @@ const settledPiece: Columns = {
 
 const openPiece: Columns = {
   ...settledPiece,
-  says: `CASE WHEN left_to_pay > 0 THEN
-    CASE WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
+  says: `CASE WHEN left_to_pay > 0 THEN CASE WHEN document.nature = 'FRAIS'
+      THEN (SELECT extract_json->>'beneficiaire' FROM source_file WHERE id = document.source_file_id)
+    WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
       ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",

@@ -70,6 +70,16 @@ test.each([
     true,
   ],
   [
+    "tickets of several shops that one person paid himself",
+    {
+      pieces: [88, 32].map((open) =>
+        piece(`${open}`, { nature: "FRAIS", party: `Boutique ${open}`, says: named.party, open }),
+      ),
+    },
+    [["88", "32"]],
+    true,
+  ],
+  [
     "an invoice less its credit note",
     {
       pieces: [

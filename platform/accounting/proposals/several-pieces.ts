@@ -1,4 +1,4 @@
-import { isDirectDebit, isOfTreasury, saysCheques } from "../records/bank-texts";
+import { isDirectDebit, isNamedBy, isOfTreasury, saysCheques } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
@@ -73,6 +73,11 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
   );
+  // What an employee paid himself bears his name beside that of the shop.
+  const ofOnePerson = groupBy(
+    open.filter((piece) => piece.nature === "FRAIS" && isNamedBy(movement.label, piece.says)),
+    ({ says }) => says ?? "",
+  );
   // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant pays:
   // one invoice of 500 is likelier than 200 and 300 of others.
   const isOfSeveral = saysCheques(movement.label) || isOfTreasury(movement.label);
@@ -84,29 +89,31 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   const wages = isDirectDebit(movement.label)
     ? []
     : [["Salaires", payable.filter(isPayslip)] as const];
-  return [...ofOneParty, ...customers, ...wages].flatMap(([party, own]): Proposal[] => {
-    const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
-    const found =
-      summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
-    if (found.length < 2) return [];
-    const rounding = (cents - sumOf(found, sign)) / 100;
-    return [
-      {
-        label: joined(party, `${found.length} pièces`),
-        description: joined(
-          ...found.map((piece) => {
-            const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
-            // Two customers may owe the same.
-            return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
-          }),
-          rounding === 0 ? "Somme exacte" : "À l’arrondi près",
-        ),
-        // All of each: what a credit note takes off an invoice is more than what moved.
-        lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
-        isSure: party !== "",
-      },
-    ];
-  });
+  return [...ofOneParty, ...ofOnePerson, ...customers, ...wages].flatMap(
+    ([party, own]): Proposal[] => {
+      const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
+      const found =
+        summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
+      if (found.length < 2) return [];
+      const rounding = (cents - sumOf(found, sign)) / 100;
+      return [
+        {
+          label: joined(party, `${found.length} pièces`),
+          description: joined(
+            ...found.map((piece) => {
+              const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
+              // Two customers may owe the same.
+              return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
+            }),
+            rounding === 0 ? "Somme exacte" : "À l’arrondi près",
+          ),
+          // All of each: what a credit note takes off an invoice is more than what moved.
+          lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
+          isSure: party !== "",
+        },
+      ];
+    },
+  );
 }
 
 /** More of them come to many a sum by chance. */

@@ -44,8 +44,8 @@ export interface KeptFees extends Told {
   readonly isShare: boolean;
   /** It needs no question: the bill says so itself, or the last one of the same party was paid so. */
   readonly isKnown: boolean;
-  /** A manager of property paid it from the rents: the bill is another's. */
-  readonly isRepair?: boolean;
+  /** No fees: a manager of property paid another's bill from the rents, or a customer kept his own from an invoice. */
+  readonly keeper?: "manager" | "customer";
 }
 
 /** Bills come when their month ends, or in the first days of the next one. */
@@ -277,7 +277,7 @@ async function sharesOf(
 export async function payByKept(
   tx: Transaction,
   { id: bill, read }: Piece,
-  { kept, billed, isRepair }: KeptFees,
+  { kept, billed, keeper }: KeptFees,
 ): Promise<void> {
   const about = subjectOf("fees_withheld", read);
   await remember(tx, bill, "fees_withheld", { answer: "paid", about });
@@ -294,7 +294,7 @@ export async function payByKept(
     if (isTold === 0) await addPayment(tx, group_id, id, paid);
     if (!closing)
       await tx.run("DELETE FROM reconciliation_item WHERE id = $1 AND amount = 0", [id]);
-    await addPayment(tx, group_id, bill, paid, isRepair ? {} : { is_fee: true });
+    await addPayment(tx, group_id, bill, paid, keeper ? {} : { is_fee: true });
   }
 }
 

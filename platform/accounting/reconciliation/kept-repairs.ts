@@ -6,7 +6,7 @@ import { toEuros } from "../records/money";
 import { findKeptFees, type Kept, type KeptFees } from "./kept-fees";
 import { loadSettlementState } from "./settlement";
 
-/** In SQL: what managers of property still owe of rents that they paid out less their own bill. */
+/** In SQL: what managers of property, who don't send the bill ($3), still owe of rents that they paid out less their own bill. */
 const keptOfRents = `
   SELECT rents.id, recon.id AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer,
     concat_ws(' ', party.name, rents.metadata->>'invoice_number') AS closing,
@@ -18,31 +18,55 @@ const keptOfRents = `
   JOIN reconciliation_group recon ON recon.id = item.group_id
   JOIN bank_transaction txn ON txn.id = txn_id
   JOIN third_party party ON party.id = rents.third_party_id
-  WHERE EXISTS (SELECT FROM reconciliation_item other JOIN document fee ON fee.id = other.doc_id
+  WHERE party.id IS DISTINCT FROM $3 AND EXISTS (SELECT FROM reconciliation_item other JOIN document fee ON fee.id = other.doc_id
     WHERE other.group_id = recon.id AND fee.third_party_id = party.id AND fee.nature = 'FACTURE_FOURNISSEUR')`;
 
-/** A plumber whom the manager has paid from the rents would get his money twice: his bill often comes after them. */
-async function findKeptRepair(tx: Reader, piece: Piece): Promise<KeptFees | undefined> {
-  const { facts } = piece;
+/** In SQL: what the sender of a bill kept of its amount from invoices that he paid, but for a guarantee of a twentieth. */
+const keptByCustomer = `
+  SELECT invoice.id, recon.id AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer,
+    concat_ws(' ', party.name, invoice.metadata->>'invoice_number') AS closing, $1::numeric AS amount
+  FROM document invoice JOIN third_party party ON party.id = invoice.third_party_id
+  JOIN reconciliation_item item ON item.doc_id = invoice.id AND item.role = 'PAYMENT'
+  JOIN reconciliation_group recon ON recon.id = item.group_id
+  JOIN bank_transaction txn ON txn.id = txn_id AND txn.amount > 0
+  WHERE invoice.third_party_id = $3 AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
+    AND NOT is_of_till(party.name)
+    AND invoice.amount - $1 - (SELECT sum(amount) FROM reconciliation_item WHERE doc_id = invoice.id)
+      IN (0, round(invoice.amount / 20, 2))`;
+
+const keptBy = { manager: keptOfRents, customer: keptByCustomer };
+
+/**
+ * A plumber whom the manager has paid from the rents would get his money twice, and so would a builder who kept the
+ * common costs of the site: their bills often come after the payment.
+ */
+async function findKeptBill(
+  tx: Reader,
+  piece: Piece,
+  keeper: keyof typeof keptBy,
+): Promise<KeptFees | undefined> {
+  const { facts, thirdPartyId } = piece;
   if (facts.kind !== "invoice" || facts.side !== "purchase" || facts.variant !== "invoice") {
     return undefined;
   }
   if (!facts.total || !facts.date) return undefined;
   const kept = await tx.first<Kept>(
-    `SELECT * FROM (${keptOfRents}) AS kept
+    `SELECT * FROM (${keptBy[keeper]}) AS kept
      WHERE amount = $1 AND $2 BETWEEN day - 62 AND day + 31 ORDER BY day DESC LIMIT 1`,
-    [toEuros(facts.total), facts.date],
+    [toEuros(facts.total), facts.date, thirdPartyId],
   );
   if (!kept) return undefined;
   const { due, settled, candidates } = await loadSettlementState(tx, piece);
   if (settled > 0 || candidates.length > 0) return undefined;
   const month = startOfMonth(facts.date);
-  return { kept: [kept], billed: due, month, isShare: false, isKnown: false, isRepair: true };
+  return { kept: [kept], billed: due, month, isShare: false, isKnown: false, keeper };
 }
 
-/** What payouts kept of a bill already: its sender was paid from rents, or kept his own fees. */
+/** What payouts kept of a bill already: its sender was paid from rents, or kept his own fees or costs. */
 export const findKept = async (tx: Reader, piece: Piece): Promise<KeptFees | undefined> =>
-  (await findKeptRepair(tx, piece)) ?? findKeptFees(tx, piece);
+  (await findKeptBill(tx, piece, "manager")) ??
+  (await findKeptFees(tx, piece)) ??
+  (await findKeptBill(tx, piece, "customer"));
 
 /** What a payout leaves of its rents may be what a bill waits for. */
 export const keptRepairTies: TiesOf = (changed) => [
@@ -52,6 +76,7 @@ export const keptRepairTies: TiesOf = (changed) => [
        AND document.nature = 'FACTURE_FOURNISSEUR' AND document.amount < rents.amount
        AND document.doc_date BETWEEN rents.doc_date - 62 AND rents.doc_date + 62
      WHERE rents.id = ANY ($) AND rents.nature = 'FACTURE_CLIENT'
-       AND rents.metadata->>'accounting_category' = 'revenus_immeubles'`,
+       AND (rents.metadata->>'accounting_category' = 'revenus_immeubles'
+         OR rents.third_party_id = document.third_party_id)`,
   ],
 ];

@@ -122,7 +122,7 @@ export function settlementQuestions(
         "payment_method_undetermined",
         "Comment cette dépense a-t-elle été payée\u00a0?",
         choices(
-          { value: "bank", label: "Par la banque" },
+          { value: "bank", label: "Par la banque, ou par un salarié à rembourser" },
           { value: "manager_personal_455", label: "Par le dirigeant" },
           { value: "company_cash_530", label: "En espèces" },
           { value: "billed_later", label: "Pas encore\u00a0: une facture suivra" },

@@ -4,7 +4,7 @@ import type {
   NetClosing,
   PayablePiece,
 } from "../../../platform/accounting/proposals/known";
-import { isNamedBy, saysAdvance } from "../../../platform/accounting/records/bank-texts";
+import { isNamedBy, namedBy, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { isOfTill } from "../../../platform/accounting/records/settling";
@@ -13,6 +13,7 @@ import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
+import { formatFxRate } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import { InflowOrigins } from "./inflow-origins";
 import {
@@ -53,6 +54,10 @@ export function MovementRemarks(props: {
   const { movement } = props;
   const unfinished = database.rows(unfinishedPiecesSql(movement));
   const books = database.rows(booksSql(movement.operation_date ?? todayIso()));
+  const unfinishedPiece = () =>
+    unfinished
+      .value()
+      ?.find(({ rate, party }) => rate === null || namedBy(movement.label, { thirdParty: party }));
   const told = () => props.lines.filter(({ choice }) => choice);
   const refunds = () => refundsIn(props.kinds, props.lines);
   /** Wages and taxes that came back are still due, and nobody writes a credit note for them. */
@@ -76,6 +81,14 @@ export function MovementRemarks(props: {
     told().some(({ kind }) => kind === "PIECE")
       ? "au compte du tiers"
       : "sur le compte d'attente 471";
+  const mayBearInterest = () =>
+    movement.amount > 0 &&
+    props.pieces?.some(
+      ({ id, nature, party }) =>
+        nature === "FACTURE_CLIENT" &&
+        !isOfTill(party) &&
+        told().some(({ choice }) => choice === id),
+    );
   const isBlank = () => told().length === 0 && !props.group;
   /** Its other side stands in a statement that isn't there yet. */
   const isHalfTransfer = () =>
@@ -118,10 +131,14 @@ export function MovementRemarks(props: {
   return (
     <>
       <Switch>
-        <Match when={told().length === 0 && unfinished.value()?.[0]}>
+        <Match when={told().length === 0 && unfinishedPiece()}>
           {(piece) => (
             <small>
-              «&nbsp;{piece().name}&nbsp;» a ce montant. Complétez cette pièce pour la rapprocher.
+              «&nbsp;{piece().name}&nbsp;»{" "}
+              {piece().rate === null
+                ? "a ce montant."
+                : `est en ${piece().currency}\u00a0: réglée par ce mouvement, son taux de comptabilisation est ${formatFxRate(piece().rate)}.`}{" "}
+              Complétez cette pièce pour la rapprocher.
             </small>
           )}
         </Match>
@@ -189,7 +206,11 @@ export function MovementRemarks(props: {
         </small>
       </Show>
       <Show when={isOpen()}>
-        <small>L'écart restera ouvert {place()}.</small>
+        <small>
+          L'écart restera ouvert {place()}.
+          {mayBearInterest() &&
+            " Des intérêts de retard\u00a0? Ajoutez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0»."}
+        </small>
       </Show>
     </>
   );

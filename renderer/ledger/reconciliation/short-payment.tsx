@@ -26,7 +26,7 @@ export function ShortPayment(props: {
   const whatKeptIt = () =>
     props.part.ownBill
       ? `Gardés pour «\u00a0${pieceName(props.part.ownBill)}\u00a0», ou pour une facture payée pour vous\u00a0? Ajoutez-la par «\u00a0Pièce\u00a0». `
-      : "Gardés par une plateforme\u00a0? Ajoutez «\u00a0Frais\u00a0». ";
+      : "Gardés par le client ou une plateforme\u00a0? Ajoutez «\u00a0Frais\u00a0». Une retenue de garantie reste à encaisser. ";
   const writeVouchers = () => {
     dialog.close();
     announce("tolvo-write-entry", vouchersOn(props.part.piece, props.movement));

@@ -42,6 +42,12 @@ test.each<[name: string, balances: Line[], due: number]>([
     [nord, hotel, credit("4458", cents(1400_00))].map((line) => ({ ...line, label: "Soldes" })),
     -200_00,
   ],
+  ["stands with that of bills to come", [nord, credit("44587", cents(200_00))], -200_00],
+  [
+    "is that of bills to come",
+    [nord, debit("418", cents(1200_00)), credit("44587", cents(200_00))],
+    0,
+  ],
   ["can only be of this debt", [nord, credit("4458", cents(150_00))], -150_00],
 ])("VAT that waits in opening balances and %s", (_, balances, due) => {
   const books = { lines: openingDebts(balances), payments: [] };

@@ -1,4 +1,4 @@
-import { accounts, billedAccounts } from "../../core/accounts";
+import { accounts, billedAccounts, unbilledVat } from "../../core/accounts";
 import { usualRates } from "../../pieces/amount-lines";
 import { groupBy } from "../../records/group";
 import { abs, add, type Cents, negate, noCents, share, subtract } from "../../records/money";
@@ -177,11 +177,19 @@ export function openingDebts(written: readonly Line[]): FormerLine[] {
   const isBilled = new RegExp(billedAccounts);
   const debts = written.filter(({ account }) => isBilled.test(account));
   const sides = groupBy(debts, ({ account, amount }) => `${isSale(account)} ${amount > 0}`);
+  // Some programs keep it with that of what isn't billed yet: beside such bills it is theirs.
+  const holdsVat = new Set<string>([
+    accounts.vatWaiting,
+    ...Object.entries(unbilledVat).flatMap(([unbilled, vat]) =>
+      written.some(({ account }) => account.startsWith(unbilled)) ? [] : vat,
+    ),
+  ]);
   return [...sides.values()].flatMap((side) => {
     const isOwed = balanceOf(side) > 0;
     const waiting = written.filter(
-      ({ account, amount }) => account === accounts.vatWaiting && amount < 0 === isOwed,
+      ({ account, amount }) => holdsVat.has(account) && amount < 0 === isOwed,
     );
+    const waitsOn = waiting[0]?.account ?? accounts.vatWaiting;
     // A text that all lines share, such as that of the entry, names none.
     const labels = groupBy(side, ({ label }) => label);
     const isNamed = waiting.some(({ label }) => label && labels.get(label)?.length === 1);
@@ -197,7 +205,7 @@ export function openingDebts(written: readonly Line[]): FormerLine[] {
       const rate = usualRate(total, vat, debtors) ?? null;
       const owed = { account, amount, total, debtors, waiting: [{ amount: vat, rate }] };
       const due = vat === 0 ? [] : dueLater(owed);
-      return { account, party, amount, due, waitsOn: accounts.vatWaiting };
+      return { account, party, amount, due, waitsOn };
     });
   });
 }
