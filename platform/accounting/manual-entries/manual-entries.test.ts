@@ -182,6 +182,10 @@ test("what the books could not hold is refused with the reason", async () => {
     [two({ compte: "6999", debit: 10 }, { compte: "408", credit: 10 }), "6999"],
     [two({ compte: "512", debit: 10 }, { compte: "1013", credit: 10 }), "prenez le 101"],
     [two({ compte: "445740", debit: 10 }, { compte: "408", credit: 10 }), "prenez le 4458"],
+    [
+      two({ compte: "5129", debit: 10 }, { compte: "28159", credit: 10 }),
+      "5129 (prenez le 512), 28159 (prenez le 2815)",
+    ],
     [two({ compte: "60", debit: 10 }, { compte: "408", credit: 10 }), "regroupe"],
     [{ date_piece: "2001-05-04" }, "Aucun exercice"],
   ];

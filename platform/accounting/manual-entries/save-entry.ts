@@ -22,7 +22,7 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
   const { tx } = call;
   checkLines(entry);
   const chart = await loadChart(tx);
-  for (const { compte } of entry.lignes) chart.check(compte);
+  chart.checkAll(entry.lignes.map(({ compte }) => compte));
   const opens = entry.type_od === openingKind;
   // What VAT is owed or carried forward was declared elsewhere.
   const hasVat = !opens && entry.lignes.some(({ compte }) => /^445[267]/.test(compte));

@@ -191,19 +191,21 @@ const unpaidInvoices = `
     ${bookedDay("told.day")} AS last_day,
     true AS concerns_vat,
     CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
-    CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > 0 THEN 'Règlement en retard'
+    CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > told.patience THEN 'Règlement en retard'
       ELSE 'Règlement attendu' END AS title,
     coalesce(nullif(concat_ws(' ', third_party_name, metadata->>'invoice_number'), ''), label,
       'Sans nom') AS name,
     open_balance AS amount, '' AS question, false AS blocking,
-    CASE WHEN direction = 'CLIENT' AND days_overdue > 90 AND open.source_origin <> 'A_NOUVEAU'
+    CASE WHEN direction = 'CLIENT' AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
         AND NOT is_of_till(third_party_name)
       THEN jsonb_build_object('day', current_date,
         'vat', ARRAY(SELECT to_jsonb(vat) FROM vat_within(open.id, open_balance) AS vat)) END AS lost
   FROM v_open_invoices open JOIN document ON document.id = open.id
   -- A debt of before the books was paid twice in these: nobody looks into the year that was kept elsewhere.
   CROSS JOIN LATERAL (
-    SELECT CASE WHEN open.source_origin <> 'A_NOUVEAU' THEN open.doc_date END AS day) AS told
+    SELECT CASE WHEN open.source_origin <> 'A_NOUVEAU' THEN open.doc_date END AS day,
+      -- For a year builders keep a twentieth as a guarantee.
+      CASE WHEN direction = 'CLIENT' AND open_balance = round(open.amount / 20, 2) THEN 365 ELSE 0 END AS patience) AS told
   WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
     -- Of what was owed when the books began only what was paid too much has no question of its own.
     AND (open.source_origin <> 'A_NOUVEAU' OR open.amount = 0)

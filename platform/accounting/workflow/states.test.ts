@@ -8,6 +8,7 @@ import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { takeOver } from "../testing/former-books";
+import { taxed } from "../testing/monthly-papers";
 import { bringBalances } from "../testing/newcomer";
 import { correlationOf, undo } from "../testing/recorder";
 
@@ -232,6 +233,33 @@ test("a bill that comes after its payment's month was filed is to be matched bef
     blocking: true,
     deadline: expect.stringContaining(`${desk.year}-03-`),
   });
+});
+
+test("what a builder keeps as a guarantee isn't late within its year, nor lost", async () => {
+  const day = addDays(todayIso(), -200);
+  const told = async (numero_facture: string, amount_eur: number) => {
+    const document_id = await desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: day,
+      accounting_category: "travaux",
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Bâti Sud" },
+      montants: taxed(1000),
+    });
+    const { txn_id } = await desk.movement(numero_facture, amount_eur, undefined, day);
+    const items = [{ role: "PAYMENT", document_id, amount_eur }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    await desk.approveAll();
+    const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
+    const plan = JSON.stringify((presentation as WorkflowPresentation).action_plan);
+    return [
+      `Règlement en retard sur Bâti Sud ${numero_facture}`,
+      `perdue Bâti Sud ${numero_facture}`,
+    ].map((text) => plan.includes(text));
+  };
+  expect(await told("G-1", 1140)).toEqual([false, false]);
+  expect(await told("G-2", 1100)).toEqual([true, true]);
 });
 
 test("who has to pay is in the plan until nothing is owed, however the debt ends", async () => {

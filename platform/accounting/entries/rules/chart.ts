@@ -69,6 +69,20 @@ export class Chart {
     return found.length >= 3 && isWhole ? found : code;
   }
 
+  /** Those of a whole entry: an accountant's balance may have many that aren't here. */
+  checkAll(codes: readonly string[]): void {
+    const unknown = [...new Set(codes)].filter((code) => !this.codes.has(code));
+    if (unknown.length > 1) {
+      const ways = unknown.map(
+        (code) => `${code}${wayFrom(this.above(code), " (prenez le ", ")")}`,
+      );
+      throw new Refusal(
+        `Ces comptes n’existent pas dans le plan comptable\u00a0: ${ways.join(", ")}.`,
+      );
+    }
+    for (const code of codes) this.check(code);
+  }
+
   check(code: string): string {
     if (!this.codes.has(code)) throw unknownAccount(code, this.above(code));
     // The legal file wants three digits: shorter numbers are headings.
@@ -77,8 +91,11 @@ export class Chart {
   }
 }
 
-function unknownAccount(code: string, above = ""): Refusal {
-  // Two digits are a heading.
-  const way = above.length > 2 ? `\u00a0: prenez le ${above}` : "";
+/** Two digits are a heading. */
+const wayFrom = (above = "", before: string, after = "") =>
+  above.length > 2 ? `${before}${above}${after}` : "";
+
+function unknownAccount(code: string, above?: string): Refusal {
+  const way = wayFrom(above, "\u00a0: prenez le ");
   return new Refusal(`Le compte ${code || "demandé"} n’existe pas dans le plan comptable${way}.`);
 }
