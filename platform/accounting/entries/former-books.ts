@@ -2,11 +2,15 @@ import { accounts, billedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import type { Day } from "../records/days";
-import { toCents } from "../records/money";
+import type { VatPart } from "../records/given-up";
+import { abs, type Cents, toCents, toEuros } from "../records/money";
+import { debit } from "./rules/entry";
 import {
   dueLater,
   type FormerBooks,
   type FormerPayment,
+  openingDebts,
+  vatOfFormerDebt,
   type WaitingVat,
   withoutDeclared,
 } from "./rules/former-debts";
@@ -142,4 +146,43 @@ export async function loadFormerPayments(
     values,
   );
   return paid.map(({ moved, ...payment }) => ({ ...payment, moved: toCents(moved) }));
+}
+
+/** A part of a debt of before the books that nobody pays. */
+interface Unpaid {
+  /** The opening balances or the file that hold it. */
+  readonly id: string;
+  readonly party: string | null;
+  readonly account: string;
+  /** Above zero for money that would have come in. */
+  readonly moved: Cents;
+}
+
+/** The VAT that waited for it, by account: a payment would have made it due. */
+export async function vatOfUnpaid(
+  tx: Reader,
+  { id, ...debt }: Unpaid,
+): Promise<readonly VatPart[]> {
+  const own = { ...debt, item: "" };
+  const opening = await tx.all<{ account: string; party: string; label: string; amount: number }>(
+    `SELECT account_code AS account, third_party_id AS party, line.label, debit - credit AS amount
+     FROM journal_entry_header header JOIN journal_entry_line line ON header_id = header.id
+     WHERE source_doc_id = $1 AND decision <> 'REJECTED' AND NOT ${isReversed("header.id")}
+     ORDER BY line_no`,
+    [id],
+  );
+  const written = opening.map(({ account, party, label, amount }) =>
+    debit(account, toCents(amount), { thirdPartyId: party, label }),
+  );
+  const { lines, payments } =
+    opening.length > 0
+      ? {
+          lines: openingDebts(written),
+          payments: await loadFormerPayments(tx, "doc_id = $1", [id]),
+        }
+      : await loadFormerBooks(tx);
+  const due = vatOfFormerDebt({ lines, payments: [...payments, own] }, own);
+  return due.flatMap(({ account, amount }) =>
+    account.startsWith(accounts.vatWaiting) ? { account, amount: toEuros(abs(amount)) } : [],
+  );
 }

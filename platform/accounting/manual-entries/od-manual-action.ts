@@ -171,7 +171,7 @@ async function save(
   call.detail(given.libelle);
   const to_check = [
     waitingVatRemark(lignes, ended),
-    await forgottenVatRemark(call.tx, lignes, ended),
+    await forgottenVatRemark(call.tx, named, ended),
     coarserRemark(asked, lignes),
     namelessRemark(written.lignes),
     ...(opens ? await openingRemarks(call.tx, written) : []),

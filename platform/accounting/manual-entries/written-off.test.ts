@@ -163,27 +163,38 @@ test("a debt of the opening balances can be given up, whoever else owed money th
     date_piece: `${own.year}-01-01`,
     lignes: [
       { compte: "411", tiers_name: "Auberge", debit: 300 },
-      { compte: "411", tiers_name: "Brasserie", debit: 500 },
-      { compte: "101", credit: 800 },
+      { compte: "411", tiers_name: "Brasserie", debit: 540 },
+      { compte: "4458", credit: 140 },
+      { compte: "101", credit: 700 },
     ],
   });
   await own.approve(opening);
   const [debt] = await own.books.rows<{ party: string }>(
     "SELECT third_party_id AS party FROM v_former_invoices WHERE third_party_name = 'Auberge'",
   );
+  const document_id = `${opening} ${debt?.party}`;
   const lignes = [
-    { compte: "654", debit: 100 },
-    { compte: "411", credit: 100, document_id: `${opening} ${debt?.party}` },
+    { compte: "654", debit: 120 },
+    { compte: "411", credit: 120, document_id },
   ];
+  const asked = { type_od: "creance_perdue", document_id, montant: 120 };
+  expect(await own.done("od_manual_action", "SUGGEST", asked)).toMatchObject({
+    lignes: [
+      { compte: "654", debit: 100 },
+      { compte: "4458", debit: 20 },
+      { compte: "411", credit: 120 },
+    ],
+  });
   const given = { ...entry(lignes), date_piece: `${own.year}-06-30` };
-  const { id } = await own.done("od_manual_action", "CREATE", given);
+  const { id, to_check } = await own.done("od_manual_action", "CREATE", given);
+  expect(to_check).toEqual([expect.stringMatching(/de Auberge .* 20,00\s€ au compte 4458,/)]);
   const owed = () =>
     own.books.rows(
       "SELECT third_party_name AS name, open_balance AS open FROM v_owed ORDER BY name",
     );
   const left = [
-    { name: "Auberge", open: 200 },
-    { name: "Brasserie", open: 500 },
+    { name: "Auberge", open: 180 },
+    { name: "Brasserie", open: 540 },
   ];
   expect(await owed()).toEqual(left);
   await own.approve(String(id));

@@ -2,6 +2,7 @@ import { accounts, billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
+import { vatOfUnpaid } from "../entries/former-books";
 import { linesEnding, type VatPart } from "../records/given-up";
 import {
   add,
@@ -27,6 +28,8 @@ interface Debt {
   /** "la facture FA-2026-0012", "l’ancien solde de Dupuis". */
   readonly name: string;
   readonly party: string | null;
+  readonly party_id: string | null;
+  readonly is_former: boolean;
   /** On which its third party owes it. */
   readonly account: string;
   /** 1 where money comes in for it. */
@@ -53,7 +56,7 @@ async function findDebts(
   const invoices = await tx.all<Debt>(
     `SELECT document.id,
        concat_ws(' ', 'la facture', coalesce(document.metadata->>'invoice_number', document.label)) AS name,
-       party.name AS party, payment_sign(document) AS sign,
+       party.name AS party, party.id AS party_id, false AS is_former, payment_sign(document) AS sign,
        coalesce(own.account, CASE WHEN nature LIKE '%_CLIENT' THEN $3 ELSE $4 END) AS account,
        left_to_pay - payment_sign(document) * ${endedBefore("settled_doc_id = document.id")} AS left,
        coalesce(waits, false) AS waits
@@ -70,7 +73,7 @@ async function findDebts(
   );
   const former = await tx.all<Debt>(
     `SELECT former.id, 'l’ancien solde de ' || former.third_party_name AS name, former.third_party_name AS party,
-       former.account_code AS account, sign, sum(former.open_balance) - sign * ${endedBefore(
+       former.third_party_id AS party_id, true AS is_former, former.account_code AS account, sign, sum(former.open_balance) - sign * ${endedBefore(
          "settled_doc_id = former.id AND line.third_party_id = former.third_party_id AND line.account_code = former.account_code",
        )} AS left, false AS waits
      FROM v_former_invoices former
@@ -128,16 +131,25 @@ export async function suggestEnding(
   invoice: string,
   { result, part }: { readonly result: string; readonly part: number | undefined },
 ) {
-  const [debt] = await findDebts(tx, [invoice], undefined);
-  if (!debt) return undefined;
+  const [id = "", party] = invoice.split(" ");
+  const owed = await findDebts(tx, [id], undefined);
+  const [debt, ...others] = owed.filter(({ party_id }) => !party || party_id === party);
+  // Opening balances hold the debts of many.
+  if (!debt || others.length > 0) return undefined;
   if (debt.left === null) throw new Refusal("Cette pièce n’a pas encore de montant.");
   const left = part && part < debt.left ? part : debt.left;
-  const vat = await vatWithin(tx, invoice, left);
+  const vat = await vatWithin(tx, debt, toCents(left));
   return linesEnding({ invoice, isSale: debt.sign > 0, left, vat, owed: debt.account, result });
 }
 
-const vatWithin = (tx: Reader, invoice: string, part: number) =>
-  tx.all<VatPart>("SELECT account, amount FROM vat_within($1, $2)", [invoice, part]);
+const vatWithin = (
+  tx: Reader,
+  { id, party_id: party, account, sign, is_former }: Debt,
+  part: Cents,
+): Promise<readonly VatPart[]> =>
+  is_former
+    ? vatOfUnpaid(tx, { id, party, account, moved: sign > 0 ? part : negate(part) })
+    : tx.all<VatPart>("SELECT account, amount FROM vat_within($1, $2)", [id, toEuros(part)]);
 
 /** Opening balances hold the debts of many: forms tell whose it is behind their id. */
 const idOf = (document_id: string | null | undefined) => document_id?.split(" ")[0];
@@ -186,7 +198,8 @@ export async function forgottenVatRemark(
   if (lines.some(({ compte }) => compte.startsWith("445"))) return undefined;
   if (!lines.some(({ compte }) => /^[67]/.test(compte))) return undefined;
   for (const debt of debts) {
-    const parts = await vatWithin(tx, debt.id, toEuros(endedOf(lines, debt)));
+    const ended = endedOf(lines, debt);
+    const parts = ended === 0 ? [] : await vatWithin(tx, debt, ended);
     if (parts.length === 0) continue;
     const told = parts.map(
       ({ account, amount }) => `${formatAmount(toCents(amount))} au compte ${account}`,
