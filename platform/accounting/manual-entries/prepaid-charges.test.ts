@@ -45,10 +45,13 @@ const insured = (year: string) => ({
 });
 const insurer = "Assurances de l’Estuaire";
 
-test.each<[string, string, (year: string) => object]>([
+test.each<
+  [what: string, nature: string, entry: Record<string, number>, paper: (year: string) => object]
+>([
   [
     "bill",
     "FACTURE_FOURNISSEUR",
+    { 486: 540, 616: -540 },
     (year) => ({
       numero_facture: "F-0",
       date_facture: `${year}-10-01`,
@@ -59,6 +62,7 @@ test.each<[string, string, (year: string) => object]>([
   [
     "receipt",
     "FRAIS",
+    { 486: 540, 616: -540 },
     (year) => ({
       numero_ticket: "F-0",
       date_frais: `${year}-10-01`,
@@ -66,9 +70,22 @@ test.each<[string, string, (year: string) => object]>([
       settlement_channel: "manager_personal_455",
     }),
   ],
+  [
+    "sale",
+    "FACTURE_CLIENT",
+    { 487: -540, 706: 540 },
+    (year) => ({
+      numero_facture: "F-0",
+      date_facture: `${year}-10-01`,
+      accounting_category: "prestation_services",
+      fiscal_categories: [{ category_type: "type_operation_tva", value: "autres_non_imposables" }],
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: insurer },
+    }),
+  ],
 ])(
-  "the year’s end sets aside what a %s paid of the next one, and that begins with it",
-  async (_, nature, paper) => {
+  "the year’s end sets aside what a %s holds for the next one, and that begins with it",
+  async (_, nature, entry, paper) => {
     const { books, year, bring, approveAll, done } = await openBookkeeping();
     onTestFinished(() => books.close());
     const next = Number(year) + 1;
@@ -93,11 +110,8 @@ test.each<[string, string, (year: string) => object]>([
      WHERE document.id = $1 OR document.metadata->>'mirrors' = $1 ORDER BY 1, 2`,
       [id],
     );
-    expect(lines).toEqual([
-      { day: `${year}-12-31`, account: "486", amount: 540 },
-      { day: `${year}-12-31`, account: "616", amount: -540 },
-      { day: `${next}-01-01`, account: "486", amount: -540 },
-      { day: `${next}-01-01`, account: "616", amount: 540 },
-    ]);
+    const set = (day: string, sign: number) =>
+      Object.entries(entry).map(([account, amount]) => ({ day, account, amount: sign * amount }));
+    expect(lines).toEqual([...set(`${year}-12-31`, 1), ...set(`${next}-01-01`, -1)]);
   },
 );

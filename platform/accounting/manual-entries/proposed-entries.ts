@@ -164,22 +164,38 @@ export function capitalEntry(balances: Balances, capital: HeldCapital, day: stri
 const untold = (...accounts: readonly string[]): NonNullable<ProposedEntry["lignes"]> =>
   accounts.map((compte) => ({ compte, debit: null, credit: null }));
 
+const nextYearsPart = {
+  justification: "Part des factures qui concerne l’exercice suivant",
+  needs_reversal: true,
+} as const;
+
+const setAside = (account: string, parts: readonly Part[]) =>
+  linesOf([{ account, amount: sumOf(parts) }, ...emptied(parts)]);
+
 /** What was paid for the next year. Where no bill tells, people alone know how much, and which charge it was. */
 export const prepaidEntry = (day: Day, parts: readonly Part[] = []): ProposedEntry => ({
   type_od: "charge_constatee_avance",
   date_piece: day,
   libelle: "Charges payées d’avance",
-  justification: "Part des factures qui concerne l’exercice suivant",
-  needs_reversal: true,
-  lignes:
-    parts.length > 0
-      ? linesOf([{ account: "486", amount: sumOf(parts) }, ...emptied(parts)])
-      : untold("486", ""),
+  ...nextYearsPart,
+  lignes: parts.length > 0 ? setAside("486", parts) : untold("486", ""),
+});
+
+/** What customers were billed for the next year, and by the account of what was sold. */
+export const billedAheadEntry = (day: Day, sold: readonly Part[] | string): ProposedEntry => ({
+  type_od: "produit_constate_avance",
+  date_piece: day,
+  libelle: "Ventes facturées d’avance",
+  ...nextYearsPart,
+  lignes: typeof sold === "string" ? untold(sold, "487") : setAside("487", sold),
 });
 
 /** Where most of what a company sells stands: whoever looks for "honoraires" finds those that he pays. */
 const mostSold = (balances: Balances): string =>
   held(balances, /^70[1-8]/).toSorted((one, other) => one.amount - other.amount)[0]?.account ?? "";
+
+/** Holidays that were earned and not yet taken. */
+export const owesHolidays = (balances: Balances): boolean => sumOf(held(balances, /^641/)) > 0;
 
 /** What no paper of the year tells, and its result lacks: each kind to be filled in. */
 export const entriesToComplete = (day: Day, balances: Balances): readonly ProposedEntry[] => [
@@ -200,6 +216,19 @@ export const entriesToComplete = (day: Day, balances: Balances): readonly Propos
     needs_reversal: true,
     lignes: untold("418", mostSold(balances)),
   },
+  billedAheadEntry(day, mostSold(balances)),
+  ...(owesHolidays(balances)
+    ? [
+        {
+          type_od: "charge_a_payer",
+          date_piece: day,
+          libelle: "Congés dus aux salariés",
+          justification: "Congés acquis et pas encore pris à la fin de l’exercice",
+          needs_reversal: true,
+          lignes: untold(accounts.wages, "4282", accounts.socialCharges, "4382"),
+        } as const,
+      ]
+    : []),
 ];
 
 /** What a loan has cost since its last instalment; null where its table doesn't tell. */

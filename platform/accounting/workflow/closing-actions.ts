@@ -1,6 +1,7 @@
 import {
   broughtEntry,
   entriesToComplete,
+  owesHolidays,
   paidAfterAllEntry,
   reversalEntry,
   vatEntry,
@@ -273,8 +274,8 @@ function reversals({ exercise, facts }: Year): Operation[] {
 }
 
 /** No paper of the exercise tells all of it. */
-export const changesResult =
-  "ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, sans la TVA que vous déclarez.";
+export const changesResult = (balances: Year["balances"]) =>
+  `ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, ${owesHolidays(balances) ? "les congés dus aux salariés, " : ""}ce qui est déjà facturé pour l’exercice suivant, sans la TVA que vous déclarez.`;
 
 function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
@@ -310,7 +311,7 @@ function corporateTax(year: Year): Operation[] {
         retold && !changed
           ? `L’impôt est de ${formatAmount(toCents(owed))} d’après la déclaration, et de ${formatAmount(booked)} dans les comptes.`
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
-      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult}`}`,
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year.balances)}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
       ...(!told && { entryChoices: entriesToComplete(exercise.end_date, year.balances) }),

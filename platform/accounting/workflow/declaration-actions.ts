@@ -149,9 +149,10 @@ function entriesBefore(
 ): Pick<Draft, "impact" | "entryChoices"> | undefined {
   const setsAside = facts.stock.some(({ exercise_id }) => exercise_id === period.id);
   if (!setsAside || companyIn(period, facts)?.regime?.corporate_tax) return undefined;
+  const balances = facts.balances.filter(({ exercise_id }) => exercise_id === period.id);
   return {
-    impact: `Saisissez avant elle ${changesResult}`,
-    entryChoices: entriesToComplete(period.end_date, facts.balances),
+    impact: `Saisissez avant elle ${changesResult(balances)}`,
+    entryChoices: entriesToComplete(period.end_date, balances),
   };
 }
 

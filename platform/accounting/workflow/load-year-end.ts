@@ -55,7 +55,7 @@ const loadLoans = (tx: Reader) =>
     WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
   GROUP BY commitment.id, label`);
 
-/** Whoever has told a prepaid charge of this kind knows for which bills. */
+/** Whoever has set a charge or a sale of this kind aside knows for which bills. */
 const loadTimedBills = (tx: Reader) =>
   tx.all<TimedBill>(`
   WITH year AS MATERIALIZED (
@@ -63,17 +63,19 @@ const loadTimedBills = (tx: Reader) =>
     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
       AND is_taxed_on_accruals(end_date)
   ), prepaid_kind AS MATERIALIZED (
-    SELECT exercise_id, left(charge.account_code, 3) AS kind
+    SELECT exercise_id, left(other.account_code, 3) AS kind
     FROM journal_entry_line prepaid JOIN standing_entries() header ON header.id = prepaid.header_id
-    JOIN journal_entry_line charge ON charge.header_id = header.id AND charge.credit > 0
-    WHERE prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND exercise_id IN (SELECT id FROM year)
+    JOIN journal_entry_line other ON other.header_id = header.id
+    WHERE exercise_id IN (SELECT id FROM year) AND (
+      (prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND other.credit > 0)
+      OR (prepaid.account_code LIKE '487%' AND prepaid.credit > 0 AND other.debit > 0))
   )
   SELECT year.id AS exercise_id,
     concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
     document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
     hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
   FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
-    AND nature IN ('FACTURE_FOURNISSEUR', 'AVOIR_FOURNISSEUR', 'FRAIS') AND counts(document)
+    AND nature ~ '^(FACTURE_|AVOIR_|FRAIS)' AND counts(document)
   JOIN source_file file ON file.id = source_file_id
   CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
   LEFT JOIN third_party party ON party.id = third_party_id
@@ -81,7 +83,7 @@ const loadTimedBills = (tx: Reader) =>
     SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
     FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
     -- Goods that are left count as stock.
-    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^6[1-5]'
+    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^(6[1-5]|70[4-68]|75[12])'
       AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM prepaid_kind)) booked
   WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
     AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)

@@ -850,15 +850,23 @@ test.each([
       company: company && { ...company, regime },
       periods: [period("2025", { ...year, obligations })],
       stock: [{ exercise_id: "2025", first: null, held: null, counted: null }],
-      balances: [{ exercise_id: "2025", account: "706", amount: -900, moved: true, nameless: 0 }],
+      balances: [
+        { exercise_id: "2025", account: "706", amount: -900, moved: true, nameless: 0 },
+        { exercise_id: "2025", account: "641", amount: 300, moved: true, nameless: 0 },
+      ],
     }),
     undefined,
   );
   const offering = Object.values(action_plan)
     .flat()
     .filter((action) => "entry_choices" in action);
-  const kinds = ["charge_constatee_avance", "charge_a_payer", "produit_a_recevoir"];
-  const entry_choices = kinds.map((type_od) => ({ type_od, date_piece: "2025-12-31" }));
+  const entry_choices = [
+    "Charges payées d’avance",
+    "Facture à recevoir",
+    "Facture à établir",
+    "Ventes facturées d’avance",
+    "Congés dus aux salariés",
+  ].map((libelle) => ({ libelle, date_piece: "2025-12-31" }));
   expect(offering).toMatchObject([{ family: expected, entry_choices }]);
 });
 

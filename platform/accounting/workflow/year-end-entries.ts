@@ -1,5 +1,6 @@
 import { prepaidAfter } from "../manual-entries/prepaid-charges";
 import {
+  billedAheadEntry,
   firstMoneyEntry,
   interestEntry,
   prepaidEntry,
@@ -8,7 +9,7 @@ import {
 } from "../manual-entries/proposed-entries";
 import { type Day, daysBetween, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { add, type Cents, formatAmount, share, subtract, toCents } from "../records/money";
+import { add, type Cents, formatAmount, negate, share, subtract, toCents } from "../records/money";
 import { compareStock, stockToCount } from "../records/stock";
 import { LEAST_TAXED, type Operation, sizeOf, type Year } from "./closing-year";
 import { companyIn, type Loan } from "./facts";
@@ -17,7 +18,7 @@ import { bankGaps } from "./odd-balances";
 /** What belongs to another year than its papers say, or was there before them. */
 export const yearEndEntries = (year: Year): Operation[] => [
   ...accruedInterest(year),
-  ...prepaidCharges(year),
+  ...ofNextYear(year),
   ...firstMoney(year),
   ...firstStock(year),
   ...lastStock(year),
@@ -68,36 +69,59 @@ function accruedInterest(year: Year): Operation[] {
   ];
 }
 
-/** Insurance and subscriptions that were paid for months of the next year. */
-function prepaidCharges({ exercise, facts }: Year): Operation[] {
+const billedAhead = [
+  {
+    accounts: /^6/,
+    subject: "closing_operations.post_prepaid",
+    title: "Reporter les charges payées d’avance",
+    told: "Payé",
+    kind: "une charge",
+    entryOf: prepaidEntry,
+  },
+  {
+    accounts: /^7/,
+    subject: "closing_operations.post_prepaid:sold",
+    title: "Reporter les ventes facturées d’avance",
+    told: "Facturé",
+    kind: "un produit",
+    entryOf: billedAheadEntry,
+  },
+] as const;
+
+/** Insurance, subscriptions and maintenance that were billed for months of the next year, to the company or by it. */
+function ofNextYear({ exercise, facts }: Year): Operation[] {
   const { id, end_date, due_date } = exercise;
-  const paid = facts.timedBills.flatMap((bill) => {
+  const ahead = facts.timedBills.flatMap((bill) => {
     const prepaid = bill.exercise_id === id ? prepaidAfter(end_date, bill) : undefined;
     return prepaid && Math.abs(prepaid.amount) >= LEAST_TAXED ? { ...bill, ...prepaid } : [];
   });
-  if (paid.length === 0) return [];
-  const byAccount = groupBy(
-    paid.flatMap(({ parts }) => parts),
-    ({ account }) => account,
-  );
-  const parts = [...byAccount].map(([account, alike]) => ({
-    account,
-    amount: add(...alike.map(({ amount }) => amount)),
-  }));
-  const told = paid.map(
-    ({ name, amount, until }) => `${formatAmount(amount)} (${name}, jusqu’au ${formatDay(until)})`,
-  );
-  return [
-    {
-      family: "closing_operations.post_prepaid",
-      subject: "closing_operations.post_prepaid",
-      title: "Reporter les charges payées d’avance",
-      summary: `Payé pour l’exercice suivant\u00a0: ${told.join(", ")}.`,
-      impact: "Cette part est une charge de l’exercice suivant, et non de celui-ci.",
-      dueDate: due_date,
-      entry: prepaidEntry(end_date, parts),
-    },
-  ];
+  return billedAhead.flatMap(({ accounts, subject, title, told, kind, entryOf }) => {
+    const bills = ahead.filter(({ parts }) => parts.every(({ account }) => accounts.test(account)));
+    if (bills.length === 0) return [];
+    const byAccount = groupBy(
+      bills.flatMap(({ parts }) => parts),
+      ({ account }) => account,
+    );
+    const parts = [...byAccount].map(([account, alike]) => ({
+      account,
+      amount: add(...alike.map(({ amount }) => amount)),
+    }));
+    const each = bills.map(({ name, amount, until }) => {
+      const size = formatAmount(kind === "une charge" ? amount : negate(amount));
+      return `${size} (${name}, jusqu’au ${formatDay(until)})`;
+    });
+    return [
+      {
+        family: "closing_operations.post_prepaid",
+        subject,
+        title,
+        summary: `${told} pour l’exercice suivant\u00a0: ${each.join(", ")}.`,
+        impact: `Cette part est ${kind} de l’exercice suivant, et non de celui-ci.`,
+        dueDate: due_date,
+        entry: entryOf(end_date, parts),
+      },
+    ];
+  });
 }
 
 /**
