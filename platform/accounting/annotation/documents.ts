@@ -100,13 +100,14 @@ const expenseDetails = {
   repair_details: detailsOf(["entretien_reparation"], {
     vehicle_type: {
       ...vehicleType,
-      description: `Only for repairs, parts and tyres of a motor vehicle, where the paper tells its kind: ${kindsOfVehicle}`,
+      description: `Only for the company's own motor vehicles, where the paper tells the kind: ${kindsOfVehicle} Parts and tyres for those of customers are achat_marchandises.`,
     },
   }),
   transport_details: detailsOf(["deplacements"], {
     transport_type: {
       ...oneOf(["train", "avion", "taxi", "vtc", "location"]),
-      description: "Tickets, rides and rented cars need it, since their VAT depends on it.",
+      description:
+        "Tickets, rides and cars rented for a trip need it, since their VAT depends on it. A car that the company rents for its daily work is credit_bail_vehicule.",
     },
   }),
   rent_details: detailsOf(["loyer", "charges_locatives"], {
@@ -206,7 +207,10 @@ export const documentSchemas = {
     },
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),
-    reverse_charge: flag,
+    reverse_charge: {
+      ...flag,
+      description: "The buyer owes the VAT: « autoliquidation », « TVA due par le preneur ».",
+    },
     intra_eu: flag,
     ...printedCurrency,
     montants: must(reference("Amounts")),
@@ -293,7 +297,11 @@ export const documentSchemas = {
     cotisations_patronales: number,
     net_imposable: number,
     prelevement_source: number,
-    acomptes_verses: number,
+    acomptes_verses: {
+      ...number,
+      description:
+        "Taken off the pay for what was paid before, or is paid to others: an advance, a seizure.",
+    },
     pourboires: {
       ...number,
       description:

@@ -42,7 +42,7 @@ export async function unexplainedPay(
   if (!isAdvance && (withheld <= mostUnsaid || (await isUsual(tx, withheld, facts.employee)))) {
     return [];
   }
-  const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé\u00a0? Sinon (repas, titres-restaurant), indiquez 0`;
+  const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé, une saisie ou un achat à la société\u00a0? Sinon (repas, titres-restaurant), indiquez 0`;
   return [{ loc: ["acomptes_verses"], msg }];
 }
 

@@ -31,6 +31,8 @@ export interface CompanyFacts extends Regime {
   readonly formerNames: readonly string[];
   /** Former ones too: bills go on naming them for a while. */
   readonly managers: readonly string[];
+  /** By its registered activity: it repairs those of others, or carries people in its own. */
+  readonly vehicleTrade: "repair" | "carriage" | null;
   /** Whether it ever told to be in franchise and not to be: pieces may have been approved as either. */
   readonly changedVat: boolean;
   /** What was so until a day, the first one first. */
@@ -48,6 +50,8 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
        ARRAY(SELECT DISTINCT who FROM settings_turns() AS until, settings_on(until - 1),
          coalesce(manager, CASE legal_form WHEN 'Entrepreneur individuel' THEN company.name END) AS who
          WHERE who IS NOT NULL) AS managers,
+       CASE WHEN naf_code ~ '^(45|95\\.?3)' THEN 'repair'
+         WHEN naf_code ~ '^(49\\.?3|85\\.?53)' THEN 'carriage' END AS "vehicleTrade",
        EXISTS (SELECT FROM audit_change WHERE table_name = 'fiscal_settings' AND op = 'update'
          AND before ? 'assujetti_tva') AS "changedVat"
      FROM company`,

@@ -15,7 +15,7 @@ import { partsOf, qualifyParts } from "./parts";
 import { applyRule, type Purchase, qualify } from "./qualify";
 import type { RuleBook } from "./rules";
 import { travelKind } from "./travel-words";
-import { namesVan, repairedVehicle } from "./vehicle-words";
+import { namesVan, rentsVehicle, repairedVehicle } from "./vehicle-words";
 
 /** How much of a piece is deductible; undefined for what is no purchase. */
 export function qualifyPiece(
@@ -76,13 +76,20 @@ export function purchaseOf(
   const toManager =
     company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const owner = companyOn(company, facts.date);
-  const category = text(data?.expense_category) ?? facts.category ?? null;
+  const told = text(data?.expense_category) ?? facts.category ?? null;
+  const trade = company?.vehicleTrade;
+  // Who drives people for a living works with the car that he rents.
+  const category =
+    trade === "carriage" && told === "deplacements" && rentsVehicle(facts, data)
+      ? "credit_bail_vehicule"
+      : told;
   return {
     expense: {
       ...data,
       expense_category: category,
       addressed_to_manager: toManager,
-      repaired_vehicle: repairedVehicle(facts, data, ownVehicles),
+      // Parts for customers' cars are bought to be sold.
+      repaired_vehicle: trade === "repair" ? undefined : repairedVehicle(facts, data, ownVehicles),
       travel_kind: travelKind(facts),
       for_let_dwelling:
         owner?.letsProperty === true && isForDwelling(facts, owner.standardVat, tenants),
@@ -91,7 +98,7 @@ export function purchaseOf(
     supplier,
     category,
     hasVatToDeduct: hasVatToDeduct(facts, company),
-    isVan: namesVan(facts),
+    isVan: trade === "carriage" || namesVan(facts),
   };
 }
 

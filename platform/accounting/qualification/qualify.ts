@@ -11,7 +11,7 @@ export interface Purchase {
   readonly category: string | null;
   /** Whether any VAT could come back, by whatever rule. */
   readonly hasVatToDeduct: boolean;
-  /** By the words of its paper. */
+  /** By the words of its paper, or since the company carries people in its cars. */
   readonly isVan: boolean;
 }
 

@@ -427,3 +427,30 @@ test("who left the first day on monthly returns is led to the franchise by the f
   await desk.books.done("init_fiscal_config", monthlyRegime);
   expect(await asked(id)).not.toContain("Franchise");
 });
+
+test.each<[trade: string, of: string, bill: object, proposed: string | readonly string[]]>([
+  [
+    "45.20A",
+    "parts for a customer's car",
+    { accounting_category: "entretien_reparation", repair_details: { vehicle_type: "vp" } },
+    ["615 100", "4458 20", "401 -120"],
+  ],
+  [
+    "49.32Z",
+    "the car that its driver works with",
+    { accounting_category: "deplacements", description: "Location véhicule" },
+    "credit_bail_utilitaire",
+  ],
+  [
+    "62.02A",
+    "a car for a trip",
+    { accounting_category: "deplacements", description: "Location véhicule" },
+    ["6251 120", "401 -120"],
+  ],
+])("a company of trade %s and the VAT on %s", async (activite_principale, nom, bill, proposed) => {
+  await desk.books.done("init_company", { siren: monthlyRegime.siren, activite_principale });
+  const id = await desk.invoice({ numero_facture: nom, sender: { nom }, ...bill });
+  const [question] = await desk.questionsOf(id);
+  const [entry] = await desk.entriesOf(id);
+  expect(question?.details?.suggested_rule_key ?? entry?.lines).toEqual(proposed);
+});

@@ -8,6 +8,10 @@ export const wordsOf = ({ label, lines }: InvoiceFacts): string =>
 export const namesVan = (facts: InvoiceFacts): boolean =>
   /\b(fourgon(nette)?|camion(nette)?|utilitaire|benne)s?\b/.test(plainName(wordsOf(facts)));
 
+export const rentsVehicle = (facts: InvoiceFacts, data: Data | null): boolean =>
+  Object(data?.transport_details).transport_type === "location" ||
+  /\blocations?\b/.test(plainName(wordsOf(facts)));
+
 const vehicles =
   /\b(voiture|vehicule|automobile|pneu|pneumatique|pare brise|embrayage|amortisseur|carrosserie)s?\b/;
 const garages = /\b((?<!\bde )garage|carrosserie|automobiles?|autos?(?! entrepreneur)|pneus?)\b/;

@@ -107,6 +107,10 @@ UPDATE qualification_rule SET description = description ||
   ' Pour un taxi, un transport de personnes ou une auto-école, choisissez l’utilitaire.'
 WHERE key IN ('carburant_tourisme', 'vehicule_tourisme', 'credit_bail_tourisme', 'entretien_tourisme');
 
+UPDATE qualification_rule SET description = description ||
+  ' Pour la voiture d’un client, choisissez la dépense professionnelle.'
+WHERE key = 'entretien_tourisme';
+
 -- Signs that French sets apart stay on the line of their word.
 UPDATE qualification_rule SET
   title = regexp_replace(title, ' ([:;%€])', U&'\00A0\\1', 'g'),
