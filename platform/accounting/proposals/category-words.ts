@@ -116,6 +116,13 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   urssaf: /\b(urssaf|agirc|arrco)\b/,
 };
 
+/** What a notice of the tax office is for: a tax that is no return's, or a fine. */
+export const noticed: readonly string[] = ["prelevement_obligatoire", "amende"];
+
+/** "CB AMENDE.GOUV", "PRLV DGFIP CFE": the office has another name on its notice. */
+export const saysNoticed = (text: string) =>
+  noticed.some((category) => paidWords[category]?.test(plainWords(text)));
+
 /** An insurer's money for damage: the company's own, or what he pays of a customer's repair. */
 export const saysClaim = (text: string) =>
   receivedWords.indemnite_assurance?.test(plainWords(text)) === true;

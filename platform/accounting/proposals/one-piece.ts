@@ -1,7 +1,7 @@
 import { isOfTreasury, isRemittance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { saysClaim } from "./category-words";
+import { saysClaim, saysNoticed } from "./category-words";
 import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
@@ -36,6 +36,7 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
     piece.open > 0 &&
     rounding === 0 &&
     ((moved > piece.open && !piece.is_foreign) || (!isExact(piece) && !isWritten(piece)));
+  const isNotice = piece.nature === "AVIS_FISCAL" && isExact(piece) && saysNoticed(movement.label);
   return {
     label: pieceName(piece),
     description: joined(
@@ -59,6 +60,6 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
       isOtherSum ||
       isReturned ||
       (isForAnother && !isNumbered(piece)) ||
-      !(named.has(piece) || namesNoCustomer(movement.label)),
+      !(named.has(piece) || namesNoCustomer(movement.label) || isNotice),
   };
 }

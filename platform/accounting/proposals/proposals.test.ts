@@ -287,15 +287,20 @@ test("a manager pays out rents less his own bill, and less the repair that he pa
   expect(linesFor([])).toEqual(["rents 1198,00", "fee 111,72"]);
 });
 
-test("a tax is paid by its notice, though the bank shortens the name of its office", () => {
-  const categories = [{ category: "prelevement_obligatoire", label: "Prélèvement obligatoire" }];
-  const payment = { ...movement, label: "PRLV DGFIP TAXE FONCIERE" };
+test.each([
+  ["prelevement_obligatoire", "PRLV DGFIP TAXE FONCIERE"],
+  ["amende", "CB AMENDE.GOUV"],
+])("%s is paid by its notice, though the bank names its office otherwise", (category, label) => {
+  const categories = [{ category, label: category }];
+  const payment = { ...movement, label };
   const party = "Direction générale des finances publiques";
-  const firstFor = (nature: PayablePiece["nature"]) =>
-    suggestionsFor({ categories, pieces: [piece("notice", { nature, party })] }, payment)[0]
-      ?.lines[0]?.choice;
-  expect(firstFor("AVIS_FISCAL")).toBe("notice");
-  expect(firstFor("FACTURE_FOURNISSEUR")).toBe("prelevement_obligatoire");
+  const firstFor = (nature: PayablePiece["nature"]) => {
+    const pieces = [piece("notice", { nature, party })];
+    const [first] = suggestionsFor({ categories, pieces }, payment);
+    return { choice: first?.lines[0]?.choice, isDoubtful: first?.isDoubtful };
+  };
+  expect(firstFor("AVIS_FISCAL")).toEqual({ choice: "notice", isDoubtful: false });
+  expect(firstFor("FACTURE_FOURNISSEUR").choice).toBe(category);
 });
 
 test("an invoice paid without its cents is settled, and one that is paid in part isn't", () => {

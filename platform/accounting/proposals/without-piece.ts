@@ -1,7 +1,7 @@
 import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
-import { categoriesTold } from "./category-words";
+import { categoriesTold, noticed } from "./category-words";
 import { fitsSide, type Known, type Movement, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
@@ -26,8 +26,9 @@ export function proposeCategories(
     payable.some(
       (piece) =>
         isExact(piece) &&
-        ((piece.nature === "AVIS_FISCAL" ? "prelevement_obligatoire" : piece.category) ===
-          category ||
+        ((piece.nature === "AVIS_FISCAL"
+          ? noticed.includes(category ?? "")
+          : piece.category === category) ||
           (category === "indemnite_assurance" && isBilled(piece))),
     );
   /** Insurers pay a customer's invoice without his excess, which may still be open. */
