@@ -117,7 +117,7 @@ const reminded =
       today: `${year}-12-31`,
       sales: [year - 1, year].map((one) => ({
         exercise_id: `year_${one}`,
-        franchise_ended: `${one}-06-01`,
+        franchise_ended: null,
         ...(one < year ? before : sales),
       })),
     };
@@ -128,9 +128,16 @@ const reminded =
 const goods = (all: number) => ({ all, services: 0 });
 const work = (all: number) => ({ all, services: all });
 
-const endOfFranchise: Place = async (tx, year) =>
-  (await loadFacts(tx)).sales.find(({ exercise_id }) => exercise_id === `year_${year}`)
-    ?.franchise_ended;
+/** The sales pass all of its limits: the others are lifted. */
+const endOfFranchise =
+  (limit: string): Place =>
+  async (tx, year) => {
+    await tx.run("UPDATE ref_law SET value = 1e9 WHERE name ~ '^franchise' AND name <> $1", [
+      limit,
+    ]);
+    const { sales } = await loadFacts(tx);
+    return sales.find(({ exercise_id }) => exercise_id === `year_${year}`)?.franchise_ended;
+  };
 
 const deducted =
   (category: string, ttc: number): Place =>
@@ -226,16 +233,16 @@ const figures: Readonly<
   },
   vat_refund: { to: 900, places: { remarks: creditOf(800, "11-30") } },
   vat_refund_at_end: { to: 300, places: { remarks: creditOf(200, "12-31") } },
-  franchise_sales: {
-    to: 95_000,
-    places: { reminders: reminded({ vat: "FRANCHISE" }, goods(90_000), goods(0)) },
+  franchise_sales: { to: 9_000_000, places: { "its end": endOfFranchise("franchise_sales") } },
+  franchise_services: { to: 5000, places: { "its end": endOfFranchise("franchise_services") } },
+  franchise_sales_at_once: {
+    to: 20_000,
+    places: { "its end": endOfFranchise("franchise_sales_at_once") },
   },
-  franchise_services: {
-    to: 45_000,
-    places: { reminders: reminded({ vat: "FRANCHISE" }, work(40_000), work(0)) },
+  franchise_services_at_once: {
+    to: 5000,
+    places: { "its end": endOfFranchise("franchise_services_at_once") },
   },
-  franchise_sales_at_once: { to: 20_000, places: { "its end": endOfFranchise } },
-  franchise_services_at_once: { to: 5000, places: { "its end": endOfFranchise } },
   micro_sales: {
     to: 300_000,
     places: { reminders: reminded({ annual_return: "MICRO" }, goods(210_000)) },

@@ -46,6 +46,12 @@ export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, re
   salaries_jusqu_au, EXISTS (SELECT FROM document
     WHERE nature = 'BULLETIN_PAIE' AND (counts(document) OR stage = 'reversed')) AS a_employe,
   ${exerciseStart} AS exercice_depuis,
+  (SELECT min(franchise_ended) FROM sold_by_year() JOIN period ON period.id = exercise_id
+   WHERE end_date >= current_date - interval '1 year' AND (tva_depuis IS NULL OR franchise_ended > tva_depuis
+     -- Sales that bear VAT tell of a franchise that was chosen by mistake.
+     AND NOT EXISTS (SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+       WHERE journal_code = 'VE' AND decision = 'APPROVED' AND account_code ~ '^445[78]'
+         AND entry_date >= tva_depuis AND entry_date < franchise_ended)))::text AS fin_franchise,
   ${formerOf("regime_imposition")}, ${formerOf("regime_fiscal")}, ${formerOf("categorie_activite")},
   metadata#>>'{former,regime_tva,was}' AS regime_tva_avant,
   metadata#>>'{former,regime_tva,until}' AS regime_tva_depuis,

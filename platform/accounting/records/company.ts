@@ -58,4 +58,6 @@ export interface FiscalSettingsRecord {
   readonly a_employe: boolean;
   /** First day of the running exercise. */
   readonly exercice_depuis: string | null;
+  /** First day with VAT of who outgrew the franchise in this exercise, or the one before. */
+  readonly fin_franchise: string | null;
 }

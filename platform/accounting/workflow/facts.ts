@@ -130,7 +130,7 @@ export interface ExerciseSales {
   readonly exercise_id: string;
   readonly all: number;
   readonly services: number;
-  /** Its first day beyond the limit at which a franchise ends at once. */
+  /** First day with VAT of who outgrew the franchise in it: one of its own, or the one after it. */
   readonly franchise_ended: Day | null;
 }
 

@@ -1,4 +1,4 @@
-import { billedAccounts, isServiceSold } from "../core/accounts";
+import { billedAccounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
@@ -65,7 +65,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     declarations: await tx.all<DeclarationRecord>(declarations),
     accounts: await tx.all<AccountRecord>(accounts),
     balances: await tx.all<AccountBalance>(balances),
-    sales: await tx.all(sales),
+    sales: await tx.all("SELECT * FROM sold_by_year()"),
     bankGaps: await tx.all("SELECT * FROM v_statement_gap"),
     assets: await tx.all(
       `SELECT account_code AS account, acquisition_amount AS amount, acquisition_date AS bought,
@@ -318,30 +318,6 @@ const balances = `
         GROUP BY coalesce(line.third_party_id, document.third_party_id)) AS client
       WHERE held > 0) END AS taken_off_later
   FROM counted GROUP BY exercise_id, rtrim(account_code, '0')`;
-
-/** Of the years that limits look at; the entry that closes a year takes its sales away. */
-const sales = `
-  WITH year AS MATERIALIZED (
-    SELECT id, law('franchise_sales_at_once', end_date) AS all_most,
-      law('franchise_services_at_once', end_date) AS services_most
-    FROM period WHERE type = 'EXERCICE' AND end_date > current_date - 1100
-  )
-  SELECT exercise_id, sum(sold) AS all, sum(services) AS services,
-    min(entry_date) FILTER (WHERE all_until > all_most OR services_until > services_most) AS franchise_ended
-  FROM (
-    SELECT exercise_id, entry_date, sum(sold) AS sold, sum(services) AS services,
-      sum(sum(sold)) OVER until AS all_until, sum(sum(services)) OVER until AS services_until
-    FROM (
-      SELECT exercise_id, entry_date, credit - debit AS sold,
-        CASE WHEN ${isServiceSold("account_code")} THEN credit - debit ELSE 0 END AS services
-      FROM year JOIN journal_entry_header header ON exercise_id = year.id AND decision <> 'REJECTED'
-      JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '70%'
-      LEFT JOIN document ON document.id = source_doc_id
-      WHERE document.metadata->>'type_od' IS DISTINCT FROM 'cloture_resultat') line
-    GROUP BY exercise_id, entry_date
-    WINDOW until AS (PARTITION BY exercise_id ORDER BY entry_date)) day
-  JOIN year ON year.id = exercise_id
-  GROUP BY exercise_id`;
 
 const settledVat = `
   SELECT DISTINCT metadata->>'settles' AS id FROM document

@@ -14,6 +14,7 @@ import {
 } from "../records/days";
 import { add, formatAmount, negate, noCents, toCents, total } from "../records/money";
 import { monthLabel } from "../records/months";
+import { inEuros } from "../records/texts";
 import type { ProposedEntry } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import {
@@ -120,8 +121,8 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
   const [year, ...before] = yearsBack(exercise, facts);
   if (!regime || !year) return [];
   const found = [
-    ...(regime.vat === "FRANCHISE" && !regime.exempt
-      ? outgrownFranchise(exercise, year, before[0], facts)
+    ...(regime.vat === "FRANCHISE"
+      ? outgrownFranchise(exercise, year, before[0], regime.exempt === true, facts)
       : []),
     ...(regime.annual_return === "MICRO" ? outgrownMicro(exercise, year, before, facts) : []),
   ];
@@ -135,8 +136,14 @@ function turnover(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
     ({ applies, limit }) => applies(regime) && isBeyond(year, limit(facts)),
   );
   if (!passed) return [];
+  const sold = soldBeyond(year, passed.limit(facts));
   return [
-    outgrown(year, passed.regime, "Un autre régime peut s’appliquer, parfois dès maintenant."),
+    outgrown(
+      year,
+      sold,
+      passed.regime,
+      "Un autre régime peut s’appliquer, parfois dès maintenant.",
+    ),
   ];
 }
 
@@ -154,33 +161,58 @@ function yearsBack({ id, label, start_date, end_date }: PeriodRecord, facts: Wor
   ];
 }
 
+/** Who sells what is exempt by its nature outgrows the franchise by goods alone. */
 function outgrownFranchise(
   exercise: PeriodRecord,
   year: Year,
   last: Year | undefined,
+  isExempt: boolean,
   facts: WorkFacts,
 ): Reminder[] {
-  const limit = limitOf(facts, "franchise");
-  const choose = "choisissez son régime et ce jour dans les paramètres.";
-  const former = last && isBeyond(last, limit) ? last : undefined;
-  const over = former ?? year;
-  if (!isBeyond(over, limit)) return [];
-  // In a short exercise too the franchise ends on the very day beyond this limit.
-  const isAtOnce = isBeyond({ ...over, share: 1 }, limitOf(facts, "franchise", "_at_once"));
-  const since = isAtOnce ? over.franchise_ended : former && exercise.start_date;
+  const over = last?.franchise_ended ? last : year;
+  const since = over.franchise_ended;
+  if (!since) return isExempt ? [] : soldBefore(exercise, year, facts);
+  const isDue = since <= exercise.end_date;
+  const isAtOnce = since <= over.end;
+  const sold: Sold = isExempt
+    ? ["Les ventes de marchandises", over.all - over.services]
+    : soldBeyond(over, limitOf(facts, "franchise"));
   return [
     {
       ...outgrown(
         over,
+        sold,
         "la franchise de TVA",
-        since
-          ? `La TVA est due depuis le ${formatDay(since)}${isAtOnce ? ", jour où le seuil majoré a été dépassé" : ""}\u00a0: ${choose}`
+        isDue
+          ? `La TVA est due depuis le ${formatDay(since)}${isAtOnce ? ", jour où le seuil majoré a été dépassé" : ""}\u00a0: choisissez son régime et ce jour dans les paramètres.`
           : "La TVA est due à partir du 1er janvier qui suit.",
       ),
-      subject: "regime.review_thresholds:franchise",
+      subject: `regime.review_thresholds:franchise${isExempt ? "_of_goods" : ""}`,
       // Each day more of it is owed.
-      watched: !since,
-      ...(since && { dueDate: since }),
+      watched: !isDue,
+      ...(isDue && { dueDate: since }),
+    },
+  ];
+}
+
+/** Who comes here amid a year sold something before, of which these books know nothing. */
+function soldBefore(exercise: PeriodRecord, year: Year, facts: WorkFacts): Reminder[] {
+  const { company, pieces, movements, opening } = facts;
+  const days = [...pieces, ...movements].flatMap(({ day }) => day ?? []).sort();
+  const begun = startOfMonth(days[0] ?? exercise.start_date);
+  const isOlder = company?.creation_date && company.creation_date < begun;
+  if (!isOlder || opening.there || begun <= exercise.start_date) return [];
+  const share = (daysBetween(begun, exercise.end_date) + 1) / 365;
+  if (!isBeyond({ ...year, share }, limitOf(facts, "franchise"))) return [];
+  const { all, services } = limitOf(facts, "franchise", "_at_once")(year);
+  return [
+    {
+      family: "regime.review_thresholds",
+      stage: "declaration",
+      subject: "regime.review_thresholds:franchise",
+      title: "Vérifier le régime fiscal",
+      summary: `Les comptes commencent ici en ${monthLabel(begun)}, avec ${formatAmount(toCents(year.all))} de ventes depuis\u00a0: ajoutez celles d’avant, depuis le début de l’année.`,
+      impact: `Au-delà de ${inEuros(services)} de prestations de services, ou de ${inEuros(all)} en tout, la franchise prend fin le jour même et la TVA est due.`,
     },
   ];
 }
@@ -195,10 +227,12 @@ function outgrownMicro(
   const limit = limitOf(facts, "micro");
   const [now, last, former] = [year, ...before].map((one) => isBeyond(one, limit));
   if (!last || !(now || former)) return [];
+  const over = former ? (before[0] ?? year) : year;
   return [
     {
       ...outgrown(
-        former ? (before[0] ?? year) : year,
+        over,
+        soldBeyond(over, limit),
         "le régime micro, pour la deuxième année de suite",
         former
           ? `Le régime réel s’applique depuis le ${formatDay(exercise.start_date)}\u00a0: choisissez votre liasse dans les paramètres.`
@@ -209,12 +243,25 @@ function outgrownMicro(
   ];
 }
 
-const outgrown = ({ label, all, share }: Year, regime: string, impact: string): Reminder => ({
+type Sold = readonly [what: "Le chiffre d’affaires" | `Les ${string}`, sum: number];
+
+/** What passed a limit: that of services is lower. */
+const soldBeyond = (year: Year, limit: Limit): Sold =>
+  year.all > limit(year).all * year.share
+    ? ["Le chiffre d’affaires", year.all]
+    : ["Les prestations de services", year.services];
+
+const outgrown = (
+  { label, share }: Year,
+  [what, sum]: Sold,
+  regime: string,
+  impact: string,
+): Reminder => ({
   family: "regime.review_thresholds",
   stage: "declaration",
   subject: "regime.review_thresholds",
   title: "Vérifier le régime fiscal",
-  summary: `Le chiffre d’affaires de l’${label.toLowerCase()} (${formatAmount(toCents(all))}) dépasse la limite prévue pour ${regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
+  summary: `${what} de l’${label.toLowerCase()} (${formatAmount(toCents(sum))}) ${what.startsWith("Les") ? "dépassent" : "dépasse"} la limite prévue pour ${regime}${share < 1 ? ", ramenée à la durée de l’exercice" : ""}.`,
   impact,
 });
 

@@ -190,8 +190,8 @@ test("each return waits for what its figures rest on, and for nothing else", () 
   });
 });
 
-const months = (of: number, start: string) =>
-  period(String(of), { start_date: `${of}-${start}-01`, end_date: `${of}-12-31` });
+const yearOf = (of: number) =>
+  period(String(of), { start_date: `${of}-01-01`, end_date: `${of}-12-31` });
 
 test.each<
   [
@@ -199,22 +199,24 @@ test.each<
     vat: "FRANCHISE" | "MENSUEL",
     sold: Record<number, number>,
     impacts: RegExp[],
-    start?: string,
+    franchise_ended?: string,
   ]
 >([
   ["a year", "FRANCHISE", { 2026: 30_000 }, []],
-  ["a first quarter", "FRANCHISE", { 2026: 10_000 }, [/watch: .*1er janvier/], "10"],
+  ["a year beyond", "FRANCHISE", { 2026: 40_000 }, [/watch: .*1er janvier/], "2027-01-01"],
   [
     "a year far beyond",
     "FRANCHISE",
     { 2026: 46_000 },
     [/quick.*depuis le 14\/10\/2026, jour où le seuil majoré/],
+    "2026-10-14",
   ],
   [
     "the year before, closed since",
     "FRANCHISE",
     { 2025: 39_000, 2026: 24_000 },
     [/quick.*depuis le 01\/01\/2026/],
+    "2026-01-01",
   ],
   [
     "a second year of much work",
@@ -230,8 +232,8 @@ test.each<
     [/réel.*depuis le 01\/01\/2026/],
   ],
 ])(
-  "turnover is measured by the length of the exercise: %s",
-  (_, vat, sold, impacts, start = "01") => {
+  "turnover is held against the limits of its regime: %s",
+  (_, vat, sold, impacts, franchise_ended) => {
     const { company } = facts({});
     const years = Object.keys(sold).map(Number);
     const { action_plan } = snapshotOf(
@@ -243,14 +245,14 @@ test.each<
         },
         accounts: [],
         periods: years.map((year) => ({
-          ...months(year, start),
+          ...yearOf(year),
           stage: year < 2026 ? "closed" : "open",
         })),
         sales: years.map((year) => ({
           exercise_id: String(year),
           all: sold[year] ?? 0,
           services: sold[year] ?? 0,
-          franchise_ended: (sold[year] ?? 0) > 41_250 ? "2026-10-14" : null,
+          franchise_ended: year === years[0] ? (franchise_ended ?? null) : null,
         })),
       }),
       undefined,
@@ -262,6 +264,34 @@ test.each<
       ),
     );
     expect(told).toEqual(impacts.map((words) => expect.stringMatching(words)));
+  },
+);
+
+test.each([
+  ["sold much since", "2019-05-04", 27_000, [/ici en septembre 2026, avec 27\s000,00/]],
+  ["sold little since", "2019-05-04", 10_000, []],
+  ["was founded then", "2026-09-01", 27_000, []],
+])(
+  "who came here in September and %s may have outgrown the franchise",
+  (_, creation_date, all, told) => {
+    const { company } = facts({});
+    const regime = { vat: "FRANCHISE", corporate_tax: false, annual_return: "MICRO" } as const;
+    const { action_plan } = snapshotOf(
+      facts({
+        today: "2026-12-01",
+        company: company && { ...company, creation_date, regime },
+        accounts: [],
+        periods: [yearOf(2026)],
+        sales: [{ exercise_id: "2026", all, services: all, franchise_ended: null }],
+        pieces: [{ day: "2026-09-03", count: 1 }],
+        opening: { there: false, from_file: false, unsettled: [] },
+      }),
+      undefined,
+    );
+    const found = action_plan.watch.filter(({ family }) => family === "regime.review_thresholds");
+    expect(found.map(({ summary }) => summary)).toEqual(
+      told.map((words) => expect.stringMatching(words)),
+    );
   },
 );
 
@@ -343,7 +373,7 @@ test("quarters that nobody chose are explained until the first return", () => {
         settings: new Map([["2026", { legal_form: "SARL", regime: regime(before) }]]),
         accounts: [],
         periods: [2026, 2027].map((year) => ({
-          ...months(year, "01"),
+          ...yearOf(year),
           exercise_id: String(year),
         })),
         declarations: forms.map(

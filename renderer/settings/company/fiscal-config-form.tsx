@@ -39,6 +39,8 @@ export interface FiscalConfig {
   readonly regimeTva: Settings["regime_tva"];
   /** Only where it is asked for; empty for companies that never went into the franchise, or out of it. */
   readonly vatSince?: string;
+  /** First day with VAT, where the books know of it: the law sets it, and no exercise. */
+  readonly franchiseEnded?: string | undefined;
   readonly formerRegime?: Settings["regime_tva"] | undefined;
   readonly regimeSince?: string;
   /** First day without the simplified regime. */
@@ -119,11 +121,11 @@ export function FiscalConfigForm(props: {
       placeholder="Sélectionner"
       disabled={props.disabled}
       onSelect={(value) => {
-        const { yearSince } = props.value;
+        const { yearSince, franchiseEnded } = props.value;
         const since = sinceOf(field, value, props.value);
-        props.onChange(
-          since && yearSince ? { [field]: value, [since]: yearSince } : { [field]: value },
-        );
+        const leavesFranchise = since === "vatSince" && value !== "FRANCHISE";
+        const day = (leavesFranchise && franchiseEnded) || yearSince;
+        props.onChange(since && day ? { [field]: value, [since]: day } : { [field]: value });
       }}
     />
   );

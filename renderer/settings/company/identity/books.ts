@@ -57,6 +57,7 @@ export const fiscalConfigOf = (row: FiscalSettingsRecord): FiscalConfig => ({
   caisseRetraite: row.caisse_retraite ?? "",
   regimeTva: row.regime_tva,
   vatSince: row.tva_depuis ?? "",
+  franchiseEnded: row.fin_franchise ?? undefined,
   formerRegime: row.regime_tva_avant ?? undefined,
   regimeSince: row.regime_tva_depuis ?? "",
   simplifiedVatEnds: row.fin_tva_simplifiee,
