@@ -266,9 +266,11 @@ test("quiet months are in the books as soon as a statement covers them", async (
   expect(await missing(desk)).toEqual(["04-01", "05-01", "06-01"]);
 });
 
-test("what another program had booked covers the days until its last payment", async () => {
+test("what another program had booked covers the days until its last payment, and their papers", async () => {
   const desk = await openInJuly("2015-05-04");
   await declaredElsewhere(desk);
+  const billedOn = (day: string) => desk.invoice({ date_facture: `${desk.year}-${day}` });
+  const early = await billedOn("05-14");
   await takeOver(desk, [
     ["0101 AN", "512 8000", "101 -8000"],
     ["0612 BQ", "512 -100", "627 100"],
@@ -277,6 +279,11 @@ test("what another program had booked covers the days until its last payment", a
   const [day] = await desk.books.rows("SELECT movements_begin()");
   expect(day).toEqual({ movements_begin: `${desk.year}-06-13` });
   expect(await missing(desk)).toEqual([]);
+  const askedFirst = async (piece: string) => (await desk.questionsOf(piece))[0]?.code;
+  for (const piece of [early, await billedOn("05-20"), await billedOn("06-18")]) {
+    expect(await askedFirst(piece)).toBe("period_mismatch");
+  }
+  expect(await askedFirst(await billedOn("07-02"))).not.toBe("period_mismatch");
 });
 
 test("balances that hold the result of the first months in one sum leave these missing", async () => {

@@ -85,7 +85,7 @@ export async function periodAt(
 ): Promise<Surroundings["period"]> {
   if (!facts.date) return "open";
   const place = await tx.first<{ date: Day; is_older: boolean; is_kept: boolean | null }>(
-    `SELECT date, date < books_begin() AND founding_day() IS NULL AS is_older, NOT managed_externally AS is_kept
+    `SELECT date, date < papers_begin() AS is_older, NOT managed_externally AS is_kept
      -- A date long before the company was misread.
      FROM (SELECT CASE WHEN $1 >= founding_day() - interval '1 year'
        THEN greatest($1, founding_day()) ELSE $1 END AS date) AS booked
