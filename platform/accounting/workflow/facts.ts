@@ -89,7 +89,7 @@ export interface AccountRecord {
   readonly label: string;
   /** First day without the account; its statements are asked for until then. */
   readonly off_since: Day | null;
-  /** Day on which it was told, if the books held another one's statements by then. */
+  /** Day on which it was told, if it took the place of one whose statements the books held by then. */
   readonly told_since: Day | null;
   /** In the order of their days. */
   readonly statements: readonly StatementRecord[];

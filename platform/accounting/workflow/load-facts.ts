@@ -261,6 +261,7 @@ const declarations = `
 const accounts = `
   SELECT account.id, account_name(account) AS label, off_since, coalesce(statements, '[]') AS statements,
     CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
+      AND EXISTS (SELECT FROM bank_account other WHERE other.id <> account.id AND other.off_since IS NOT NULL)
     THEN account.created_at::date END AS told_since
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,

@@ -1,6 +1,6 @@
 -- Its return was due before the company was made here, and none was made here since: another program, or an
--- accountant, may have filed it. It stays late until its owner says so. Balances brought along in the middle of an
--- exercise say by their day how far somebody else went.
+-- accountant, may have filed it: its owner is asked, and isn't late with it until he says. Balances brought along in
+-- the middle of an exercise say by their day how far somebody else went.
 CREATE FUNCTION was_due_before_company(asked period) RETURNS boolean LANGUAGE sql STABLE AS $$
   SELECT asked.stage = 'open' AND NOT asked.managed_externally AND asked.type <> 'EXERCICE'
     AND NOT asked.end_date <@ public.kept_here() AND NOT public.was_told(asked) AND EXISTS (
