@@ -1,3 +1,4 @@
+import type { FiscalSettingsRecord } from "../records/company";
 import { addDays, type Day, formatDay } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { groupBy } from "../records/group";
@@ -37,7 +38,7 @@ export interface MissingWork {
 }
 
 /** Which part of the books has to be complete. */
-type Completeness = "everything" | "vat" | "nothing";
+type Completeness = "everything" | "receipts" | "vat" | "nothing";
 
 /** For a period to close, or to be declared as a whole. */
 export function neededFor(type: PeriodType): Completeness {
@@ -46,11 +47,15 @@ export function neededFor(type: PeriodType): Completeness {
   return type === "IS_ACOMPTE" ? "nothing" : "everything";
 }
 
-/** For one form to be prepared: formalities stand alone, and instalments follow from the last year. */
-export function neededForForm(form: {
-  readonly code: string;
-  readonly form_type: string;
-}): Completeness {
+/**
+ * For one form to be prepared: formalities stand alone, and instalments follow from the last year. A micro business
+ * declares its year by what its owner reports, and by nothing else.
+ */
+export function neededForForm(
+  form: { readonly code: string; readonly form_type: string },
+  annualReturn: FiscalSettingsRecord["regime_fiscal"] | undefined,
+): Completeness {
+  if (form.code === "REVENU_DIRIGEANT" && annualReturn === "MICRO") return "receipts";
   if (isInstalment(form.code) || form.form_type === "FORMALITE") return "nothing";
   return form.form_type === "TVA" ? "vat" : "everything";
 }
@@ -65,11 +70,13 @@ interface Days {
   readonly end_date: Day;
 }
 
-type Place = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat">;
+type Place = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat"> &
+  Partial<Pick<MissingWork, "kind">>;
 
 /** Whether something is missing from these days. */
 export function isMissingFrom({ start_date, end_date }: Days, needed: Completeness) {
-  return ({ first_day, last_day, concerns_vat }: Place): boolean => {
+  return ({ kind, first_day, last_day, concerns_vat }: Place): boolean => {
+    if (needed === "receipts" && kind === "equipment") return false;
     if (needed === "nothing" || (needed === "vat" && !concerns_vat)) return false;
     return (first_day ?? start_date) <= end_date && (last_day ?? end_date) >= start_date;
   };

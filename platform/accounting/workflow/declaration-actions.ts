@@ -69,7 +69,7 @@ function filing(
           family: "declaration.submit",
           subject: `declaration.submit:${form_code}`,
           // What came since it was prepared may change it.
-          waitsFor: (other) => holdsUp(other, form, period),
+          waitsFor: (other) => holdsUp(other, form, period, facts),
           ...(declarationStatus(obligation, declaration) === "not_due"
             ? {
                 title: `Classer ${formTarget(form_code)}`,
@@ -100,7 +100,7 @@ function filing(
                 summary: "Les comptes ont changé depuis sa préparation.",
               }),
           waitsFor: (other) =>
-            holdsUp(other, form, period) ||
+            holdsUp(other, form, period, facts) ||
             (restsOnBalances(form_code) && closesBefore(other, period, facts)),
         },
       ];
@@ -117,12 +117,13 @@ function filing(
         ...formality,
         subject: formality.family,
         summary: `Formalité de l’${period.label.toLowerCase()}.`,
-        // The court gets the accounts that the tax returns were made from.
         waitsFor: (other) =>
-          form_code === "DEPOT_COMPTES" &&
-          other.period?.id === period.id &&
-          !formalities[other.form ?? ""] &&
-          /^declaration\.(prepare|submit|revise|special)/.test(other.family),
+          holdsUp(other, form, period, facts) ||
+          // The court gets the accounts that the tax returns were made from.
+          (form_code === "DEPOT_COMPTES" &&
+            other.period?.id === period.id &&
+            !formalities[other.form ?? ""] &&
+            /^declaration\.(prepare|submit|revise|special)/.test(other.family)),
       },
     ];
   }
@@ -135,7 +136,7 @@ function filing(
       summary: basisOf(obligation, period, facts),
       ...(/^LIASSE/.test(form_code) && entriesBefore(period, facts)),
       waitsFor: (other) =>
-        holdsUp(other, form, period) ||
+        holdsUp(other, form, period, facts) ||
         (form_code === "2571" && tellsTaxBefore(other, due_date)) ||
         (restsOnBalances(form_code) && closesBefore(other, period, facts)),
     },
@@ -200,9 +201,14 @@ function closesBefore(
 }
 
 /** A return needs complete books, an annual one also the entries that close the year. */
-function holdsUp(other: Draft, form: Form, period: PeriodWork["period"]): boolean {
+function holdsUp(
+  other: Draft,
+  form: Form,
+  period: PeriodWork["period"],
+  facts: WorkFacts,
+): boolean {
   const { blocking, matters = [], family } = other;
-  const needed = neededForForm(form);
+  const needed = neededForForm(form, companyIn(period, facts)?.regime?.annual_return);
   if (needed === "nothing") return false;
   // Without its statement a month looks as if nothing had been paid in it.
   const isFirst = blocking || family === "bank.import_statements";
