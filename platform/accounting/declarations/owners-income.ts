@@ -218,7 +218,7 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
   // What no piece tells apart is mostly work, but for a shop.
   const ofGoods = services === 0 && goods !== 0 ? received : goods;
   const { since = "", taxed_twice = 0 } = (await salesAcross(tx, periodId)) ?? {};
-  const begun = await booksBeganIn(tx, periodId);
+  const { begun, until, unbilled } = await yearOf(tx, periodId);
   return [
     paragraph(
       "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO).",
@@ -227,6 +227,15 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
       ["Ventes de marchandises", ofGoods],
       ["Prestations de services", subtract(received, ofGoods)],
     ]),
+    // Only their owner knows what these were, and another share of each kind is taxed.
+    ...(unbilled > 0 && goods !== 0 && services !== 0
+      ? [
+          paragraph(
+            `${formatAmount(toCents(unbilled))} viennent de ventes d’avant ces comptes et sont comptés en prestations de services\u00a0: déplacez ce qui vient de marchandises.`,
+          ),
+        ]
+      : []),
+    ...(await paidTooMuch(tx, until)),
     // Statements of the year may be missing.
     ...(sales < 0
       ? [
@@ -238,7 +247,7 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
     ...(begun
       ? [
           paragraph(
-            `Les comptes commencent ici en ${monthLabel(begun)}\u00a0: ajoutez les recettes encaissées avant, depuis le début de l’année.`,
+            `Les comptes commencent ici en ${monthLabel(begun)}\u00a0: ajoutez les recettes encaissées avant, depuis le début de l’année, s’il y en a eu.`,
           ),
         ]
       : []),
@@ -252,15 +261,28 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
   ];
 }
 
-/** The month in which the books of a company begin that is older, unless that is the first one of the period. */
-async function booksBeganIn(tx: Reader, periodId: string): Promise<Day | undefined> {
-  const found = await tx.first<{ day: Day }>(
-    `SELECT day FROM period CROSS JOIN LATERAL (
+interface MicroYear {
+  /** The month in which the books of an older company begin, unless that is its first one. */
+  readonly begun: Day | null;
+  readonly until: Day;
+  /** Euros that came in for sales of before the books. */
+  readonly unbilled: number;
+}
+
+async function yearOf(tx: Reader, periodId: string): Promise<MicroYear> {
+  const found = await tx.first<MicroYear>(
+    `SELECT end_date AS until, CASE WHEN day > start_date AND day <= end_date
+         AND day > (SELECT creation_date FROM company) THEN day END AS begun,
+       (SELECT coalesce(sum(item.amount), 0) FROM reconciliation_item item
+        JOIN reconciliation_group settled ON settled.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
+        WHERE item.metadata->>'direct_category' = 'avant_reprise' AND txn.amount > 0
+          AND value_date BETWEEN start_date AND end_date) AS unbilled
+     FROM period CROSS JOIN LATERAL (
        SELECT date_trunc('month', min(entry_date))::date AS day FROM journal_entry_header
        WHERE decision = 'APPROVED') AS first
-     WHERE id = $1 AND day > start_date AND day <= end_date
-       AND day > (SELECT creation_date FROM company)`,
+     WHERE id = $1`,
     [periodId],
   );
-  return found?.day;
+  if (!found) throw new Error("A return has its exercise");
+  return found;
 }

@@ -56,6 +56,9 @@ const meanings: Readonly<Record<string, string>> = {
 const soldEquipment =
   "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse";
 
+/** A micro business declares a sale with its money, whoever kept its books when it was billed. */
+const receivedLater = "Une vente d’avant compte dans les recettes de l’année où elle est payée";
+
 /** The whole amount becomes income: only who charges VAT could owe some of it. */
 const soldWithoutVat = "Seulement sans TVA, comme une voiture\u00a0; sinon, faites sa facture";
 
@@ -176,8 +179,9 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   );
   const company = await loadCompany(tx);
   const soleTrader = company?.soleTrader ?? false;
-  const today = await tx.first<{ charged: boolean; association: boolean }>(
-    `SELECT charges_vat(current_date) AS charged, legal_form = 'Association' AS association
+  const today = await tx.first<{ charged: boolean; association: boolean; micro: boolean | null }>(
+    `SELECT charges_vat(current_date) AS charged, legal_form = 'Association' AS association,
+       regime_fiscal = 'MICRO' AS micro
      FROM settings_on(current_date)`,
   );
   const known = categories.filter(
@@ -193,6 +197,7 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
     const ofFunds = company?.insuresManager && !soleTrader && insuredManagersFunds[category];
     const meaning =
       (ofFunds || undefined) ??
+      (category === "avant_reprise" && today?.micro ? receivedLater : undefined) ??
       (category === "vente_immobilisation" ? sold : meanings[category]) ??
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
       (company?.employsManager ? employedManagersPay[category] : undefined);
