@@ -79,12 +79,11 @@ test("invoices name the article on care as long as it is sold", async () => {
   expect(await reasonOn(`${Number(year) + 1}-01-01`)).toContain("article 293 B du CGI");
 });
 
-test("who treats patients and also teaches bills each as before", async () => {
+test("who treats patients and also teaches bills each as before, but for what the franchise left out", async () => {
   const { year, done, books } = desk;
-  await tell("TRIMESTRIEL", { tva_depuis: null, ventes_exonerees: true });
-  const rateOf = async (buyer_name: string, vat_rate?: number) => {
+  const rateOf = async (buyer_name: string, vat_rate?: number, day = "12-01") => {
     const lines = [{ description: "Séance", quantity: 1, unit_price: 42, vat_rate }];
-    const sold = { buyer_name, issue_date: `${year}-12-01`, lines };
+    const sold = { buyer_name, issue_date: `${year}-${day}`, lines };
     const { relative_path } = await done("invoice_action", "CREATE", sold);
     const [told] = await books.rows<{ rate: number }>(
       `SELECT (extract_json #>> '{facture,lignes,0,tva}')::float8 AS rate FROM source_file
@@ -92,6 +91,10 @@ test("who treats patients and also teaches bills each as before", async () => {
     );
     return told?.rate;
   };
+  await tell("FRANCHISE", { ventes_exonerees: true });
+  expect(await rateOf("Mairie", undefined, "11-20")).toBe(0);
+  await tell("TRIMESTRIEL", { tva_depuis: `${year}-12-01` });
+  expect(await rateOf("Mairie")).toBe(20);
   expect(await rateOf("Mme Auray", 0)).toBe(0);
   expect(await rateOf("Mme Auray")).toBe(0);
   expect(await rateOf("Centre de formation")).toBe(20);

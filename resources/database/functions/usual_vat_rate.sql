@@ -1,6 +1,6 @@
 -- The VAT rate at which the company sells nearly all; the normal one where it has several, or until its books
 -- tell: who sells at two would get the one of the invoice before. Who sells care or lessons beside it billed a patient
--- without VAT, and does so again.
+-- without VAT, and does so again: in a franchise everybody was.
 CREATE FUNCTION usual_vat_rate(buyer text DEFAULT NULL) RETURNS numeric LANGUAGE sql STABLE AS $$
   SELECT coalesce((
     SELECT CASE WHEN NOT EXISTS (
@@ -9,6 +9,7 @@ CREATE FUNCTION usual_vat_rate(buyer text DEFAULT NULL) RETURNS numeric LANGUAGE
     FROM (
       SELECT id FROM public.document
       WHERE third_party_id = buyer AND nature = 'FACTURE_CLIENT' AND public.counts(document)
+        AND public.charges_vat(doc_date)
       ORDER BY doc_date DESC, created_at DESC LIMIT 1) AS last
     JOIN public.settings_on(current_date) ON ventes_exonerees
   ), (
