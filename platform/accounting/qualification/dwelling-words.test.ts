@@ -57,6 +57,15 @@ test("a manager's fee gives its VAT back for taxed rents alone, also when the fi
   const deducted = () =>
     Promise.all(fees.map(async (id) => (await desk.entriesOf(id))[0]?.lines.includes("4458 20")));
   expect(await deducted()).toEqual([true, true, true]);
+  const { txn_id } = await desk.movement("02", 500);
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id,
+    items: [
+      { role: "DIRECT", amount_eur: 500, metadata: { direct_category: "revenus_immeubles" } },
+    ],
+    justification: "Loyer sans facture",
+  });
+  expect(await deducted()).toEqual([true, true, true]);
   await rent("Mme Rosa", 0);
   expect(await deducted()).toEqual([false, false, false]);
   await rent("Fournil Petit", 20);

@@ -31,6 +31,7 @@ export function isForDwelling(
     named.length > 0 ||
     dwellings.test(words) ||
     (isReduced && works.test(facts.category ?? "")) ||
-    (tenants.length > 0 && !tenants.some(({ isTaxed }) => isTaxed))
+    // A rent that nobody billed may lack its VAT.
+    (tenants.some(({ name }) => name) && !tenants.some(({ isTaxed }) => isTaxed))
   );
 }
