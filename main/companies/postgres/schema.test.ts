@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -78,6 +78,19 @@ test("what stands on the tables follows its text, whatever stood there", async (
   await reopen();
   expect(await ask("SELECT * FROM b")).toEqual([{ total: "two", title: "Atelier" }]);
   expect(await ask("SELECT to_regclass('foreign_view') AS view")).toEqual([{ view: null }]);
+});
+
+test("books of a newer version ask for the update, and stay as they are", async () => {
+  const newer = "migrations/1_title.sql";
+  const ship = () => home.ship(newer, "ALTER TABLE company RENAME name TO title;");
+  await ship();
+  await open();
+  await ask("INSERT INTO company (title) VALUES ('Atelier')");
+  await rm(join(home.folder, "resources/database", newer));
+  await expect(reopen()).rejects.toThrow("Mettez l’application à jour");
+  await ship();
+  await open();
+  expect(await ask("SELECT title FROM company")).toEqual([{ title: "Atelier" }]);
 });
 
 test("loaded books are renewed at the next opening too, though they bear today's mark", async () => {

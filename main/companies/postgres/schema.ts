@@ -20,6 +20,9 @@ const migrationsTable = `CREATE TABLE IF NOT EXISTS public.schema_migrations
 export const distrustSchema = `${migrationsTable};
 COMMENT ON TABLE public.schema_migrations IS NULL`;
 
+const isNewer =
+  "Ces comptes viennent d’une version plus récente de Tolvo. Mettez l’application à jour pour les ouvrir.";
+
 /** Whoever reads while the books are restored or renewed reads on. */
 const showReader = `DO $$ BEGIN
   IF to_regrole('${reader}') IS NOT NULL THEN
@@ -55,12 +58,11 @@ export async function prepareSchema(
     readShipped(dirname(tables)),
   ]);
   const applied = new Set(state?.versions);
+  const newest = Math.max(0, ...shipped.migrations.map(({ version }) => version));
+  // Older rules would book and declare by other tables than their own.
+  if (Math.max(0, ...applied) > newest) throw new Error(isNewer);
   const waiting = shipped.migrations.filter(({ version }) => !applied.has(version));
   if (waiting.length === 0 && state?.digest === shipped.digest) return;
-
-  const newest = Math.max(0, ...shipped.migrations.map(({ version }) => version));
-  // A newer application wrote these books: what stands on its tables is not ours to replace.
-  if (Math.max(0, ...applied) > newest) return;
 
   await database.change(changeLimit, async (books) => {
     const runFiles = async (paths: readonly string[]) => {
