@@ -29,20 +29,27 @@ test.each([
   expect(amounts(values)).toEqual(told);
 });
 
-test("an invoice for a payment comes to it at another rate and says that it is paid, until its price is typed", () => {
+test("an invoice for a payment comes to it at another rate and says that it is paid, until its price is typed or its owner says more", () => {
   const received = 2400;
-  let lines: unknown = [{ quantity: 1, unit_price: 2000, vat_rate: 20, received }];
+  let shown: Fields = {
+    received,
+    is_paid: true,
+    lines: [{ quantity: 1, unit_price: 2000, vat_rate: 20, received }],
+  };
   const typed = [
     { vat_rate: "" },
     { vat_rate: "1" },
     { vat_rate: "10" },
     { unit_price: "1500" },
     { vat_rate: "20" },
+    // The rest came in cash.
+    { description: "Buffet" },
     { unit_price: "2000" },
   ].map((change) => {
-    const next = typeLines({ lines, received }, [{ ...listOf<Fields>(lines)[0], ...change }]);
-    lines = next.lines;
-    return [invoiceTotals({ lines })?.gross, next.is_paid];
+    if ("description" in change) shown = { ...shown, is_paid: true };
+    const typed = [{ ...listOf<Fields>(shown.lines)[0], ...change }];
+    shown = { ...shown, ...typeLines(shown, typed) };
+    return [invoiceTotals(shown)?.gross, shown.is_paid];
   });
   expect(typed).toEqual([
     [240000, true],
@@ -50,6 +57,7 @@ test("an invoice for a payment comes to it at another rate and says that it is p
     [240000, true],
     [165000, false],
     [180000, false],
+    [180000, true],
     [240000, true],
   ]);
 });

@@ -70,12 +70,14 @@ export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   return known.length === rows.length && isPossible ? totalsOf(known) : undefined;
 }
 
-/** Lines as they are typed. An invoice for a payment says that it is paid as long as it comes to it. */
+/** Lines as they are typed. An invoice for a payment says that it is paid once it comes to it, and not at any other sum. */
 export function typeLines(before: Fields, typed: unknown): Fields {
   const lines = holdToPayment(before, typed);
   const { received } = before;
-  if (typeof received !== "number") return { lines };
-  return { lines, is_paid: invoiceTotals({ ...before, lines })?.gross === toCents(received) };
+  const gross = invoiceTotals({ ...before, lines })?.gross;
+  // What its owner said since is true of the same sum.
+  if (typeof received !== "number" || gross === invoiceTotals(before)?.gross) return { lines };
+  return { lines, is_paid: gross === toCents(received) };
 }
 
 /** Whether a customer was named, and not where he is. */
