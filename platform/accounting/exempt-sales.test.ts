@@ -100,3 +100,21 @@ test("who treats patients and also teaches bills each as before, but for what th
   expect(await rateOf("Centre de formation")).toBe(20);
   expect(await rateOf("Centre de formation")).toBe(20);
 });
+
+test("goods beside exempt lessons owe VAT, and ask for it", async () => {
+  const { year } = desk;
+  await tell("TRIMESTRIEL", { tva_depuis: `${year}-12-01`, ventes_exonerees: true });
+  const askedOf = async (accounting_category: string) => {
+    const sale = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: accounting_category,
+      date_facture: `${year}-12-03`,
+      accounting_category,
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "M. Roy" },
+      montants: { ttc: 240, has_taxes: false },
+    });
+    return (await desk.questionsOf(sale)).some(({ code }) => code === "untaxed_sale");
+  };
+  expect(await askedOf("prestation_services")).toBe(false);
+  expect(await askedOf("vente_marchandises")).toBe(true);
+});

@@ -25,12 +25,17 @@ const buy = async (day: string, net: number) =>
       montants: taxed(net),
     }),
   );
-const sell = async (day: string, net: number, montants: object = taxed(net)) =>
+const sell = async (
+  day: string,
+  net: number,
+  montants: object = taxed(net),
+  accounting_category = "vente_marchandises",
+) =>
   desk.approve(
     await desk.bring("FACTURE_CLIENT", {
       numero_facture: day,
       date_facture: `${desk.year}-${day}`,
-      accounting_category: "vente_marchandises",
+      accounting_category,
       montants,
       sender: { nom: "Atelier Lumen" },
       receiver: { nom: "Hôtel Bellevue" },
@@ -104,7 +109,8 @@ test("an exempt sale approved since corrects nothing: the next return tells it, 
     regime_tva: "TRIMESTRIEL",
     ventes_exonerees: true,
   });
-  const care = (day: string, amount: number) => sell(day, amount, untaxed(amount));
+  const care = (day: string, amount: number) =>
+    sell(day, amount, untaxed(amount), "prestation_services");
   const states = () =>
     desk.books.rows("SELECT DISTINCT state FROM fiscal_declaration WHERE state <> 'ARCHIVED'");
   await care("03-20", 84);

@@ -81,7 +81,7 @@ async function untaxedSale(
   company: CompanyFacts,
   since: string | undefined,
 ): Promise<Raised[]> {
-  if (company.sellsExempt || !(await lacksVat(tx, piece, facts))) return [];
+  if (!(await lacksVat(tx, piece, facts, company))) return [];
   const { total = noCents } = facts;
   const vat = vatWithin(total, company.standardVat);
   const due = since ? ` depuis le ${formatDay(since)}` : "";

@@ -1,3 +1,4 @@
+import { isGoodsSold } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
 import { disbursedCategory, lineData, withCategories } from "../pieces/amount-lines";
@@ -69,18 +70,21 @@ function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | nul
   );
 }
 
-/** Whether a sale may owe VAT that it doesn't bear: rents and what is told as exempt don't. */
+/** Whether a sale may owe VAT that it doesn't bear: rents and what is told as exempt don't, care and lessons neither. */
 export async function lacksVat(
   tx: Reader,
   { data, thirdPartyId }: Piece,
   facts: InvoiceFacts,
+  { sellsExempt }: CompanyFacts,
 ): Promise<boolean> {
   if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return false;
   const found = await tx.first(
     `SELECT 1 FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND code = ANY ($1)
-       AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')`,
-    [facts.lines.map(({ category }) => category)],
+       AND (counter_account_code LIKE '70%' OR coalesce(counter_account_code, account_code) ~ '^6[0-5]')
+       -- What is exempt by its nature are services.
+       AND (NOT $2 OR ${isGoodsSold("counter_account_code")})`,
+    [facts.lines.map(({ category }) => category), sellsExempt],
   );
   // Who sells what is exempt says so once for each customer.
   return found !== undefined && !(await isToldOf(tx, thirdPartyId, facts, "exempt"));
@@ -127,8 +131,8 @@ export async function untaxedSaleQuestions(
 ): Promise<Raised[]> {
   const { facts, data } = piece;
   const company = companyOn(today, facts.date);
-  if (!today || !company?.chargesVat || company.sellsExempt || facts.kind !== "invoice") return [];
-  if (!(await lacksVat(tx, piece, facts))) return [];
+  if (!today || !company?.chargesVat || facts.kind !== "invoice") return [];
+  if (!(await lacksVat(tx, piece, facts, company))) return [];
   const since = vatSince(today, facts.date);
   const isOwn = Boolean(data?.facture);
   const text = [
@@ -139,7 +143,8 @@ export async function untaxedSaleQuestions(
     // The first day proposes monthly returns, and some leave it so.
     !today.changedVat &&
       "Si toutes vos ventes sont sans TVA, choisissez «\u00a0Franchise en base\u00a0» dans les paramètres de la société.",
-    "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
+    !company.sellsExempt &&
+      "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
   ];
   return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, facts, !isOwn))];
 }
