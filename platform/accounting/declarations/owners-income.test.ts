@@ -53,7 +53,10 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
   });
   await pay(await bill("Conseil 2", "prestation_services", 1000, true), 1200, `${next}-01-01`);
   await pay(await bill("Livres 1", "vente_marchandises", 500, true), 600, `${year}-05-10`);
-  await pay(await bill("Livres 2", "vente_marchandises", 300, true), 360, `${next}-01-01`);
+  await desk.done("reconciliation_action", "RECONCILE_DOC", {
+    doc_id: await bill("Livres 2", "vente_marchandises", 300, true),
+    lignes: [{ type: "CASH", amount: 360, date: `${next}-01-01` }],
+  });
   await pay(await bill("Papier", "petit_materiel", 50, false), -60, `${next}-01-01`);
   await desk.done("od_manual_action", "CREATE", {
     type_od: "autre",

@@ -221,7 +221,7 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
   const { begun, until, unbilled } = await yearOf(tx, periodId);
   return [
     paragraph(
-      "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO).",
+      "Au régime micro, les recettes encaissées dans l’année se déclarent sans leur TVA et sans déduire de charges\u00a0: l’administration applique elle-même un abattement, qui dépend de leur nature. Elles se reportent sur la déclaration de revenus complémentaire (2042 C PRO), dans des cases à part si vous avez choisi le versement libératoire.",
     ),
     amounts("Recettes encaissées", [
       ["Ventes de marchandises", ofGoods],

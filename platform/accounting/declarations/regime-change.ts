@@ -36,7 +36,7 @@ export const salesAcross = (tx: Reader, periodId: string): Promise<SalesAcross |
          coalesce(sum(payment.amount) FILTER (WHERE day BETWEEN start_date AND end_date), 0) AS paid_within
        FROM v_doc_payment payment JOIN reconciliation_group settled ON settled.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id
-       CROSS JOIN LATERAL coalesce(value_date, billed) AS day
+       CROSS JOIN LATERAL coalesce(value_date, (settled.metadata->>'paid_on')::date, billed) AS day
        WHERE doc_id = sale.id) AS payments
      GROUP BY start_date`,
     [periodId],

@@ -45,7 +45,7 @@ export async function untilPaid(tx: Reader, periodId: string) {
          SELECT sum(payment.amount) AS paid FROM v_doc_payment payment
          JOIN reconciliation_group settled ON settled.id = group_id
          LEFT JOIN bank_transaction txn ON txn.id = txn_id
-         WHERE doc_id = document.id AND coalesce(value_date, entry_date)
+         WHERE doc_id = document.id AND coalesce(value_date, (settled.metadata->>'paid_on')::date, entry_date)
            BETWEEN start_date AND end_date) AS payments
        WHERE period.id = $1 AND is_counted AND account_code ~ '^([12]|445[267]|70|757)'
          AND (entry_date >= start_date OR paid <> 0)
@@ -114,7 +114,7 @@ export async function worksPaid(tx: Reader, periodId: string): Promise<Cents> {
      JOIN journal_entry_header header ON source_doc_id = document.id AND journal_code = 'AC'
        AND header.decision = 'APPROVED' AND NOT ${isReversed("header.id")}
      JOIN journal_entry_line line ON line.header_id = header.id AND account_code ~ '^(212|2135|215|2181)'
-     WHERE period.id = $1 AND coalesce(value_date, header.entry_date) BETWEEN start_date AND end_date`,
+     WHERE period.id = $1 AND coalesce(value_date, (settled.metadata->>'paid_on')::date, header.entry_date) BETWEEN start_date AND end_date`,
     [periodId],
   );
   return toCents(works?.paid ?? 0);
