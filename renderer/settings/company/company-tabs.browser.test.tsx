@@ -152,6 +152,22 @@ test("the day of a former turn isn’t told again with the choices that end it",
   await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2027-01-01");
 });
 
+test("VAT after an outgrown franchise begins on its day, and a chosen franchise with the exercise", async () => {
+  const { books } = await openCompany([
+    {
+      regime_imposition: "IR",
+      regime_tva: "FRANCHISE",
+      exercice_depuis: "2026-01-01",
+      fin_franchise: "2026-05-20",
+    },
+  ]);
+  await choose("Régime TVA", "Mensuelle");
+  await expect.element(textbox("TVA depuis le")).toHaveValue("20/05/2026");
+  await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2026-05-20");
+  await choose("Régime TVA", "Franchise en base");
+  await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2026-01-01");
+});
+
 test("a rhythm of returns that replaced another one asks since when", async () => {
   const { books } = await openCompany([
     { regime_imposition: "IS", regime_tva: "TRIMESTRIEL", regime_tva_avant: "MENSUEL" },
