@@ -56,7 +56,9 @@ export function proposeFormer(
       description: joined(
         `Avant le ${inFewWords(begun)}`,
         "Sans pièce",
-        "Déjà compté dans vos anciens comptes",
+        // A micro business counts a sale when its money comes.
+        (isIn && rest.category === "avant_reprise" && rest.meaning) ||
+          "Déjà compté dans vos anciens comptes",
       ),
       lines: wholeLine("DIRECT", rest.category, movement),
       // A lost receipt looks the same.
