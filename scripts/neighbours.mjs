@@ -20,10 +20,12 @@ const { values } = parseArgs({
 });
 
 const { pairs, tablesOf, listOf } = await importTypeScript("scripts/neighbours/table.ts");
+/** "till|wages" plays two kinds. */
+const chosen = new RegExp(values.only, "i");
 /** @type {number[]} */
 const waiting = pairs.flatMap(
-  (/** @type {{ name: string }} */ { name }, /** @type {number} */ at) =>
-    name.includes(values.only) ? [at] : [],
+  (/** @type {{ kind: string, name: string }} */ { kind, name }, /** @type {number} */ at) =>
+    chosen.test(`${kind}: ${name}`) ? [at] : [],
 );
 const folder = process.env.TMPDIR ? undefined : makeMemoryFolder();
 const env = { ...process.env, ...(folder && { TMPDIR: folder }) };

@@ -3,21 +3,21 @@ import { noDoubles } from "./no-doubles";
 import { type Asked, type Held, openHurried, type Played, type Way, ways } from "./owner";
 import type { Pair } from "./pairs";
 
-/** From the best to the worst. */
+/** What comes of the first answers, from the best to the worst. */
 export const outcomes = {
   "no doubles": [
     "quiet and right",
-    "asks, first answer keeps all",
-    "asks, first answer loses one",
-    "put aside unasked",
+    "asked, keeps all",
+    "asked, loses one",
+    "aside unasked",
     "wrong otherwise",
   ],
   doubles: [
     "counts once",
-    "asks for a payment alone",
-    "asks, first answer counts twice",
-    "counts once, less VAT or more",
-    "counts twice without a word",
+    "asks for payment",
+    "asked, twice",
+    "loses VAT or more",
+    "twice unasked",
   ],
 } as const;
 
@@ -52,14 +52,14 @@ export const isSame = (one: Held, other: Held): boolean =>
 function judge(table: Table, { asked, waiting, aside, held }: Played, should: Held): Outcome {
   const isRight = isSame(held, should);
   if (table === "no doubles") {
-    if (isRight) return asked.length > 0 ? "asks, first answer keeps all" : "quiet and right";
-    if (aside > 0) return "put aside unasked";
-    return asked.length > 0 ? "asks, first answer loses one" : "wrong otherwise";
+    if (isRight) return asked.length > 0 ? "asked, keeps all" : "quiet and right";
+    if (aside > 0) return "aside unasked";
+    return asked.length > 0 ? "asked, loses one" : "wrong otherwise";
   }
   if (isRight) return "counts once";
-  if (Math.abs(held.sum) < Math.abs(should.sum) + 0.03) return "counts once, less VAT or more";
-  if (asked.length > 0) return "asks, first answer counts twice";
-  return waiting > 0 ? "asks for a payment alone" : "counts twice without a word";
+  if (Math.abs(held.sum) < Math.abs(should.sum) + 0.03) return "loses VAT or more";
+  if (asked.length > 0) return "asked, twice";
+  return waiting > 0 ? "asks for payment" : "twice unasked";
 }
 
 const allWays = Object.keys(ways) as Way[];

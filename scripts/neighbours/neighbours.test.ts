@@ -17,7 +17,7 @@ const played = [
   "closings, and the month's",
 ];
 
-const right = ["quiet and right", "asks, first answer keeps all", "counts once"];
+const right = ["quiet and right", "asked, keeps all", "counts once"];
 
 let player: Awaited<ReturnType<typeof openPlayer>>;
 beforeAll(async () => {

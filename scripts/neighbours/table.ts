@@ -19,7 +19,7 @@ function worst(results: readonly Result[]): readonly Result[] {
 }
 
 function tableOf(table: Table, results: readonly Result[]): string {
-  const columns = [...places(table), "questions", "payments asked for"];
+  const columns = [...places(table), "questions", "payments"];
   const cells = (played: readonly Result[]) => [
     ...places(table).map((name) => worst(played).filter(({ outcome }) => outcome === name).length),
     played.reduce((sum, { asked }) => sum + asked.length, 0),
