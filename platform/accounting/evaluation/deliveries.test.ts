@@ -44,6 +44,30 @@ test("a delivery waits for its bill, and nothing waits for it", async () => {
   expect([naming(watch), naming(others)]).toEqual([true, false]);
 });
 
+test("what a fuel card pays at the pump waits for the card's bill, whatever their names", async () => {
+  const fuel = { accounting_category: "carburant_vehicule", fuel_details: { vehicle_type: "vu" } };
+  const ticket = await desk.bring("FRAIS", {
+    ...fuel,
+    date_frais: `${desk.year}-03-05`,
+    emetteur: "Relais du Col",
+    settlement_channel: "billed_later",
+    montants: taxed(50),
+  });
+  const meat = await note("03-05", 50);
+  await desk.bring("FACTURE_FOURNISSEUR", {
+    ...fuel,
+    numero_facture: "C-3",
+    date_facture: `${desk.year}-03-31`,
+    montants: taxed(110),
+    sender: { nom: "Flotte Services" },
+    receiver: { nom: "Atelier Lumen" },
+  });
+  expect([await desk.stageOf(ticket), await codesOf(meat)]).toEqual([
+    "rejected",
+    ["delivery_unbilled"],
+  ]);
+});
+
 test("one that the bank paid by itself counts, and so does one that waits for no bill", async () => {
   const paid = await note("03-05", 100);
   const { statement } = await desk.movement("03", -120);

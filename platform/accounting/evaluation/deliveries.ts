@@ -7,11 +7,18 @@ import { putAside } from "./put-aside";
 
 const code = "delivery_unbilled";
 
+const isFuel = (piece: string) =>
+  `${piece}.metadata->>'accounting_category' = 'carburant_vehicule'`;
+
+/** In SQL: pumps have other names than the card that pays there, and bills it. */
+const isOfFuelCard = `bill.nature = 'FACTURE_FOURNISSEUR' AND ${isFuel("bill")} AND ${isFuel("note")}
+  AND note.doc_date BETWEEN bill.doc_date - 45 AND bill.doc_date`;
+
 /**
  * In SQL: bills of a month list its deliveries, at about their price. Taken for the wrong one, a delivery changes no
  * figure. Who paid at once has a receipt of just that price.
  */
-const isBilled = `note.third_party_id = bill.third_party_id AND note.id <> bill.id AND counts(bill)
+const isBilled = `(note.third_party_id = bill.third_party_id OR ${isOfFuelCard}) AND note.id <> bill.id AND counts(bill)
   AND (bill.nature = 'FACTURE_FOURNISSEUR' AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 45
       AND bill.amount >= note.amount * 0.9
     OR bill.nature = 'FRAIS' AND bill.amount = note.amount AND NOT ${isUnbilled("bill")}
