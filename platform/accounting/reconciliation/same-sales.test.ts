@@ -103,6 +103,27 @@ const typedIn: Bring = async (desk) => [
     paid_by_card: 240,
   }),
 ];
+/** Both were photographed, which tells nothing of whose sales they are. */
+const photographs: Bring = async (desk) => {
+  const shop = "Ventes de la boutique du 1/03 au 31/03";
+  const platform = "Relevé mensuel Miamgo 03";
+  const photograph = (description: string, gross: number) =>
+    desk.bring(
+      "FACTURE_CLIENT",
+      {
+        numero_facture: description,
+        date_facture: `${desk.year}-03-31`,
+        accounting_category: "vente_marchandises",
+        settlement_channel: "bank",
+        montants: taxed(gross / 1.2),
+        sender: us,
+        receiver: { nom: "Clients de passage" },
+        description,
+      },
+      "WhatsApp Image ",
+    );
+  return [await photograph(shop, 4200), await photograph(platform, 990)];
+};
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
   await closing(desk, "03-31", 1000, 400),
@@ -186,6 +207,7 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["the month first", 196, [reportOfKiosk, market, ofKiosk]],
   ["a month that its payouts cut", 136, [cutByMonth, reportOfKiosk]],
   ["a market with a reader beside a marketplace", 196, [cutByMonth, typedIn]],
+  ["photographs of a shop's month and a platform's", 865, [photographs]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

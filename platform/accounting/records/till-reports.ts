@@ -8,7 +8,7 @@ export interface TillReport {
   readonly id: string;
   readonly date: Day | null;
   readonly open: Cents;
-  /** Its number, its description and its file: `closing_says` in the database. */
+  /** Its number and its description: `closing_says` in the database. */
   readonly says?: string | null | undefined;
   readonly means?: ToldMeans | null | undefined;
 }

@@ -30,9 +30,9 @@ export async function openBookkeeping() {
     books.done(tool, { action, params, context }, { actor });
 
   let pieces = 0;
-  async function bring(nature: string, extract_json: object): Promise<string> {
+  async function bring(nature: string, extract_json: object, name = ""): Promise<string> {
     pieces += 1;
-    const path = join(books.folder, "..", `${pieces}.pdf`);
+    const path = join(books.folder, "..", `${name}${pieces}.pdf`);
     await writeFile(path, `${pieces}`);
     const { id } = await done("document_action", "IMPORT", { path }, "LLM");
     const annotation = { document_id: id, nature, extract_json };
