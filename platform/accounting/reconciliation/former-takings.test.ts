@@ -1,6 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { takeOver } from "../testing/former-books";
+import { taxed } from "../testing/monthly-papers";
+import { statement } from "../testing/tellings";
 
 test("vouchers that were on their way when the books were taken over are paid without their closing", async () => {
   const desk = await openBookkeeping();
@@ -26,4 +28,32 @@ test("vouchers that were on their way when the books were taken over are paid wi
   } finally {
     await desk.books.close();
   }
+});
+
+test("after an entries file, the first payout of its last sales is for these, and the next one for its own day", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await takeOver(desk, [
+    ["0830 BQ", "512 300", "511 -300"],
+    ["0831 VE", "511 730.2", "707 -730.2"],
+  ]);
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z 09-01",
+    date_facture: `${desk.year}-09-01`,
+    accounting_category: "vente_marchandises",
+    paid_by_card: 510,
+    montants: taxed(425),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  await statement(
+    ["09-01", "REMISE CB DU 31/08", 430.2],
+    ["09-02", "REMISE CB DU 01/09", 510],
+  ).tell(desk);
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const likely = (movements as { likely: { for: string }[] }[]).map((one) => one.likely[0]?.for);
+  expect(likely).toEqual([
+    expect.stringMatching(/^Valeurs à l.encaissement · Avant le 1er sept/),
+    expect.stringContaining("Z 09-01"),
+  ]);
 });
