@@ -205,6 +205,12 @@ export const documentSchemas = {
       description: "Paid by bank cheques, as a till closing prints it.",
       visible_when: ofTill,
     },
+    paid_later: {
+      ...number,
+      description:
+        'Sold on account ("en compte"), as a till closing prints it: customers pay once it is billed.',
+      visible_when: ofTill,
+    },
     accounting_category: reference("AccountingCategory"),
     expense_category: reference("AccountingCategory"),
     reverse_charge: {

@@ -32,6 +32,7 @@ import { keptRepairTies } from "../reconciliation/kept-repairs";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
 import { netRefundTies } from "../reconciliation/net-refunds";
 import { sameSalesTies } from "../reconciliation/same-sales";
+import { soldOnAccountTies } from "../reconciliation/sold-on-account";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { awaitedTies } from "./awaited-bills";
@@ -91,6 +92,7 @@ const allTies: readonly TiesOf[] = [
   billedPayoutTies,
   misplacedPayoutTies,
   sameSalesTies,
+  soldOnAccountTies,
   netRefundTies,
   penaltyTies,
   transferTies,

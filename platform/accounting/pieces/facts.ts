@@ -99,7 +99,7 @@ export interface InvoiceFacts extends Dated {
   readonly settlementChannel: SettlementChannel;
   /** Of a till that takes cards and cheques too. */
   readonly paidInCash: Cents | undefined;
-  /** The same till's cards, vouchers and cheques. */
+  /** The same till's cards, vouchers and cheques, and what it sold on account. */
   readonly paidOtherwise: Cents;
   readonly foreign: ForeignAmount | undefined;
   readonly fiscalCategories: readonly FiscalCategory[];

@@ -106,6 +106,7 @@ const invoice = z.object({
   paid_by_card: amounts,
   paid_in_vouchers: amounts,
   paid_by_cheque: amounts,
+  paid_later: amounts,
   devise: texts,
   booking_rate: maybe(number),
   montants: printedAmounts.catch(() => printedAmounts.parse({})),
@@ -343,7 +344,12 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     intraEu: given.intra_eu,
     settlementChannel: given.settlement_channel,
     paidInCash: given.paid_in_cash,
-    paidOtherwise: add(given.paid_by_card, given.paid_in_vouchers, given.paid_by_cheque),
+    paidOtherwise: add(
+      given.paid_by_card,
+      given.paid_in_vouchers,
+      given.paid_by_cheque,
+      given.paid_later,
+    ),
     foreign,
     fiscalCategories,
   };

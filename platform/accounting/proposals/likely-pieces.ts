@@ -11,7 +11,7 @@ import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
-import { type Payer, paysOutTakings } from "../records/takings";
+import { meansBy, type Payer, paysOutTakings } from "../records/takings";
 import { forPayer, isSamePayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 
@@ -60,7 +60,9 @@ function asSeenBy(
   const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
   const toldMeans = { ...means, payouts: others ?? [] };
   const seen = forPayer(label, { open, means: toldMeans }, payer.means);
-  return { ...piece, ...seen, open: toEuros(seen.open) };
+  // No platform pays by cheque: this is who buys on account.
+  const isOrdered = seen.open === 0 && meansBy(label, payer) === "cheque";
+  return { ...piece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
 }
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
@@ -152,7 +154,10 @@ export function likelyPieces(known: Known, movement: Movement) {
     /** It was sold at the till or on a platform: whoever sends the money is no customer. */
     isTakings:
       movement.amount > 0 &&
-      (isRemittance(movement.label) || paysOutTakings(movement.label, payer)),
+      (isRemittance(movement.label) ||
+        paysOutTakings(movement.label, payer) ||
+        // Who is billed for what he bought at the till.
+        all.some(({ orders }) => isNamedBy(movement.label, orders?.says))),
     /** One that is named has exactly this amount. */
     isExpected,
     isAlong,

@@ -131,18 +131,21 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
     balance AS MATERIALIZED (
       SELECT id, left_to_pay FROM v_open_doc_balance WHERE id = ANY (ARRAY(SELECT id FROM doubtful))),
     statement AS MATERIALIZED (
-      SELECT amount, closing_says(document) AS says,
+      SELECT document.amount, NOT is_of_till(party.name) AS is_billed,
+        CASE WHEN is_of_till(party.name) THEN closing_says(document) ELSE party.name END AS says,
         -- Beside the pieces stands the amount that was asked about.
-        jsonb_path_query_array(metadata, '$.answers.payment_counted.about[*] ? (!(@ starts with "amount"))') AS about
-      FROM document WHERE nature = 'FACTURE_CLIENT' AND stage = 'rejected'
-        AND metadata #>> '{answers,payment_counted,answer}' = 'reject'),
+        jsonb_path_query_array(document.metadata, '$.answers.payment_counted.about[*] ? (!(@ starts with "amount"))') AS about
+      FROM ${pieces} WHERE document.nature = 'FACTURE_CLIENT' AND document.stage = 'rejected'
+        AND document.metadata #>> '{answers,payment_counted,answer}' = 'reject'),
     told_order AS MATERIALIZED (
       SELECT closing, jsonb_build_object('says', says, 'sold', sold, 'is_shared', is_shared) AS orders FROM (
-        SELECT closing.id AS closing, says, untold_sales(closing) AS sold, platforms.amount, is_shared,
-          sum(untold_sales(closing)) OVER (PARTITION BY about) AS all_sold
-        FROM (SELECT about, string_agg(says, ' ') AS says, sum(amount) AS amount, count(*) > 1 AS is_shared
-          FROM statement GROUP BY about) AS platforms JOIN document closing ON about ? closing.id) AS told
-      WHERE all_sold = amount)
+        SELECT closing.id AS closing, says, sold, platforms.amount, is_shared, is_billed,
+          sum(sold) OVER (PARTITION BY about, is_billed) AS all_sold
+        FROM (SELECT about, is_billed, string_agg(says, ' ') AS says, sum(amount) AS amount, count(*) > 1 AS is_shared
+          FROM statement GROUP BY about, is_billed) AS platforms JOIN document closing ON about ? closing.id
+        CROSS JOIN LATERAL (SELECT CASE WHEN is_billed THEN sold_on_account(closing) ELSE untold_sales(closing) END AS sold) AS told
+      ) AS told
+      WHERE all_sold = amount OR is_billed AND all_sold > amount)
   SELECT ${columns(openPiece)} FROM ${pieces} JOIN balance ON balance.id = document.id
   WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
   UNION ALL ${formerDebts("open")} ${youngestFirst}`;

@@ -103,6 +103,20 @@ const typedIn: Bring = async (desk) => [
     paid_by_card: 240,
   }),
 ];
+const onAccount: Bring = (desk) =>
+  Promise.all(
+    ["11", "25"].map((day) =>
+      sale(desk, `03-${day}`, "Clients de passage", taxed(200), {
+        numero_facture: `Z ${day}`,
+        settlement_channel: "company_cash_530",
+        paid_by_card: 150,
+        paid_later: 36,
+      }),
+    ),
+  );
+const billedByMonth: Bring = async (desk) => [
+  await sale(desk, "03-31", "Le Vieux Four", taxed(60), { numero_facture: "F-12" }),
+];
 /** Both were photographed, which tells nothing of whose sales they are. */
 const photographs: Bring = async (desk) => {
   const shop = "Ventes de la boutique du 1/03 au 31/03";
@@ -208,6 +222,8 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["a month that its payouts cut", 136, [cutByMonth, reportOfKiosk]],
   ["a market with a reader beside a marketplace", 196, [cutByMonth, typedIn]],
   ["photographs of a shop's month and a platform's", 865, [photographs]],
+  ["a restaurant's month on account, then its invoice", 80, [onAccount, billedByMonth]],
+  ["the invoice before the till's closings", 80, [billedByMonth, onAccount]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

@@ -7,6 +7,7 @@ import { isNamedBy, namedBy, services } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
+import { findSoldOnAccount, type SoldOnAccount } from "./sold-on-account";
 import {
   type CountingPiece,
   type OtherStatement,
@@ -23,6 +24,8 @@ export interface SameSales extends Omit<ToldSales, "parts"> {
     /** What the statement's sales are of it, where that is known. */
     readonly part?: Cents;
   }[];
+  /** A till counts them "en compte", and this is the invoice. */
+  readonly isOnAccount?: true;
   /** Payouts that were told to these, and may pay the statement. */
   readonly payouts: readonly MisplacedPayout[];
 }
@@ -76,6 +79,8 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   }
   // What a deposit was too high goes back: those are no sales.
   if (!facts.total || facts.total < 0) return undefined;
+  const onAccount = await findSoldOnAccount(tx, piece, facts.total);
+  if (onAccount) return { ...namedParts(onAccount), isOnAccount: true, payouts: [] };
   const others = toldApart(piece, "payment_counted");
   const around = await tx.all<Counting>(
     `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
@@ -127,19 +132,18 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
       ),
     );
   if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
-    const { parts, ...how } = found;
-    const pieces = parts.map(({ piece: { id, name }, amount }) => ({
-      id,
-      name,
-      part: amount,
-    }));
-    return { ...how, pieces, payouts: [] };
+    return { ...namedParts(found), payouts: [] };
   }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
   const told = new Map(payouts.map(({ closing, toldAs }) => [closing, toldAs]));
   return { pieces: [...told].map(([id, name]) => ({ id, name })), isOnlySum: false, payouts };
 }
+
+const namedParts = ({ parts, ...how }: ToldSales | SoldOnAccount) => ({
+  ...how,
+  pieces: parts.map(({ piece: { id, name }, amount }) => ({ id, name, part: amount })),
+});
 
 /** Statements of other platforms for the same days, also those whose sales the till counts. */
 async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStatement[]> {

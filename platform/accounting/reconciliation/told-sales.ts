@@ -113,7 +113,8 @@ export function toldSales(
 const byCard = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_card) });
 const byOthers = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_others) });
 
-const sumOf = (parts: Parts) => add(...parts.map(({ amount }) => amount));
+const sumOf = (parts: readonly Pick<SalePart, "amount">[]) =>
+  add(...parts.map(({ amount }) => amount));
 
 /** "Rapport du mois", "relevé d'octobre 2026", but not "relevé du 11 octobre" */
 const saysMonth = (says: string) =>
@@ -136,7 +137,9 @@ function paidOutIn(sold: Cents, says: string, closings: Parts): Parts | undefine
 }
 
 /** All of some days in a row, up to that of the statement, which may be written some days after its last sale. */
-function inRow(sold: Cents, parts: Parts, late = 0): Parts | undefined {
+export function inRow<
+  One extends { readonly piece: { readonly days: number }; readonly amount: Cents },
+>(sold: Cents, parts: readonly One[], late = 0): readonly One[] | undefined {
   const before = parts
     .filter(({ piece }) => piece.days >= 0)
     .toSorted((one, other) => one.piece.days - other.piece.days);

@@ -13,6 +13,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   paid_by_card: "Dont par carte",
   paid_in_vouchers: "Dont en titres-restaurant",
   paid_by_cheque: "Dont par chèque",
+  paid_later: "Dont en compte, à facturer",
   description: "Description",
   accounting_category: "Catégorie comptable",
   expense_category: "Catégorie de frais",

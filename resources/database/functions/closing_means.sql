@@ -4,6 +4,7 @@ CREATE FUNCTION closing_means(piece document) RETURNS jsonb LANGUAGE sql STABLE 
     'card', jsonb_path_query_first(extract_json, '$.paid_by_card ? (@.type() == "number")'),
     'vouchers', jsonb_path_query_first(extract_json, '$.paid_in_vouchers ? (@.type() == "number")'),
     'cheque', jsonb_path_query_first(extract_json, '$.paid_by_cheque ? (@.type() == "number")'),
+    'later', jsonb_path_query_first(extract_json, '$.paid_later ? (@.type() == "number")'),
     'payouts', (
       SELECT coalesce(jsonb_agg(jsonb_build_object('label', label, 'amount', sign(txn.amount) * item.amount)), '[]')
       FROM public.reconciliation_item item
