@@ -63,7 +63,8 @@ export function proposeClosings(
         label,
         payer,
         isGross,
-        billed: isGross ? [] : told,
+        // A week whose commission was more than its sales is taken off the next one.
+        billed: isGross ? [] : [...told, ...(told.length > 1 ? [total(told)] : [])],
         beside: likely.beside,
       },
       (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
@@ -174,9 +175,14 @@ export function proposePayouts(
   /** The closing of a month comes after its payouts. */
   const isLater = (piece: PayablePiece) =>
     !isBefore(piece) && isOfTill(piece.party) && (piece.date ?? "") <= monthsEnd;
-  const sales = (ofDay.length > 0 ? ofDay : payable).filter(
-    (piece) => !named.has(piece) && !piece.is_foreign && (isBefore(piece) || isLater(piece)),
-  );
+  /** Platforms pay as a guest comes, and his invoice bears the day on which he leaves. */
+  const isAhead = (piece: PayablePiece) =>
+    !isBefore(piece) &&
+    !isOfTill(piece.party) &&
+    distance(piece.date, movement.operation_date) <= 31;
+  const sales = (ofDay.length > 0 ? ofDay : payable)
+    .filter((piece) => !named.has(piece) && !piece.is_foreign)
+    .filter((piece) => isBefore(piece) || isLater(piece) || isAhead(piece));
   const against = open.filter(({ sign }) => sign < 0);
   /** Where the bank names nobody, fees are billed by whoever sends no money under his own name. */
   const isUnnamed = ({ category, party: thirdParty }: PayablePiece) =>
@@ -206,7 +212,7 @@ export function proposePayouts(
       const isBilled = bill !== undefined && named.has(bill);
       // A bill tells the fees of all payouts: the last one leaves just its sum of the closing.
       const sold = bill ? sale.open + sale.paid : sale.open;
-      const isTold = bill !== undefined || !isLater(sale);
+      const isTold = isAhead(sale) ? isBilled : bill !== undefined || !isLater(sale);
       // What else is kept of a till's sales goes with those of the other days.
       const isOwn = bill !== undefined || back > 0 || !isTakings || !isOfTill(sale.party);
       // What was paid back too late for this payout comes off the next one.

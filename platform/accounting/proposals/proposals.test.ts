@@ -330,13 +330,15 @@ test("a month's receipts are paid by their invoice, which rounds its VAT once", 
   ]);
 });
 
-test("a platform keeps what it bills, however much that is", () => {
-  const stays = piece("stays", { open: 500, sign: 1, party: "Voyageurs", date: "2026-02-28" });
+test("a platform keeps what it bills, however much that is, also of a stay that has only begun", () => {
+  let stays = piece("stays", { open: 500, sign: 1, party: "Voyageurs", date: "2026-02-28" });
   const payout = { ...movement, amount: 417, label: "VIR RESA VACANCES NET" };
   const kept = (party: string) =>
     suggestionsFor({ pieces: [stays, piece("bill", { open: 83, party })] }, payout)
       .filter(({ isSure }) => isSure)
       .flatMap(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
+  expect(kept("Resa Vacances")).toEqual(["stays 500,00", "bill 83,00"]);
+  stays = { ...stays, party: "Léa Fournel", date: "2026-03-16" };
   expect(kept("Resa Vacances")).toEqual(["stays 500,00", "bill 83,00"]);
   expect(kept("Imprimerie Colbert")).toEqual([]);
 });
@@ -761,6 +763,8 @@ test("orders that a till prints for a platform are paid by it alone, and its car
     );
   expect(paid("VIR KIOSQUO PAYOUT", 70.7)).toEqual(["Z 70,70"]);
   expect(paid("REMISE CB 0012", 588.9)).toEqual(["Z 588,90"]);
+  // A customer who buys on account.
+  expect(paid("REMISE CHEQUE 0013", 70.7)).toEqual(["Z 70,70"]);
 });
 
 test("what a wallet gave back is taken off in the report of its sales: a credit note would do so once more", () => {

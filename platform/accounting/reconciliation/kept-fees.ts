@@ -140,7 +140,7 @@ export async function findKeptFees(tx: Reader, piece: Piece): Promise<KeptFees |
   const [fees = [], all = []] = keptOf(own, date).map((kept) =>
     kept.filter((one) => !taken.has(one.id)),
   );
-  const told = toldBy(facts, { fees, all, month, open, settled });
+  const told = toldBy(facts, { fees, all, month, open, settled, isNamed: own.isNamed });
   if (told) {
     const isWhole = total(told.kept.map(({ amount }) => amount)) === told.billed;
     return { ...told, month, isShare: false, isKnown: isKnown && isWhole };
@@ -183,11 +183,12 @@ interface Bill {
   readonly month: Day;
   readonly open: Cents;
   readonly settled: Cents;
+  readonly isNamed: boolean;
 }
 
 function toldBy(
   { lines }: InvoiceFacts,
-  { fees, all, month, open, settled }: Bill,
+  { fees, all, month, open, settled, isNamed }: Bill,
 ): Told | undefined {
   // Those of some days may come near to the whole, or to the price of the rental.
   const whenOver = (run: readonly Kept[]) =>
@@ -195,6 +196,7 @@ function toldBy(
   const parts =
     lines.length > 1 ? lines.map(({ net, vat }) => subtract(add(net, vat), settled)) : [];
   const likely = parts.filter((part) => part > 0);
+  const left = isNamed && settled === 0 ? whenOver(nearlyBilled(all, open, month)) : [];
   const ways: readonly Told[] = [
     { billed: open, kept: billedFees(fees, open, month) },
     ...likely.map((billed) => ({ billed, kept: whenOver(billedFees(fees, billed, month)) })),
@@ -203,6 +205,8 @@ function toldBy(
       billed,
       kept: whenOver(nearlyBilled(fees, billed, month)),
     })),
+    // One alone may be still to come.
+    { billed: open, kept: left.length > 1 ? left : [] },
   ];
   return ways.find(({ kept }) => kept.length > 0);
 }

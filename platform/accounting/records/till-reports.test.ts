@@ -61,17 +61,41 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
   );
 });
 
-test("a payout and what its bill tells come to their month, though the one before is open still", () => {
-  const closings = Object.entries({
-    "10-25": 1800,
-    "10-31": 2430,
-    "11-08": 1970,
-    "11-30": 2230,
-  }).map(([day, euros]): TillReport => ({ id: day, date: `2026-${day}`, open: toCents(euros) }));
-  const payout = { amount: toCents(4126.5), date: "2026-12-07", billed: [toCents(73.5)] };
-  expect(tillReportsFor(payout, closings).map(({ closing }) => closing.id)).toEqual([
-    "11-08",
-    "11-30",
+test.each<[string, number, string, number, Record<string, number>, readonly string[]]>([
+  [
+    "their month, though the one before is open still",
+    4126.5,
+    "12-07",
+    73.5,
+    { "10-25": 1800, "10-31": 2430, "11-08": 1970, "11-30": 2230 },
+    ["11-08", "11-30"],
+  ],
+  [
+    "their quarter, which is long over",
+    242.4,
+    "10-09",
+    103.9,
+    { "07-31": 96.4, "08-31": 118.17, "09-30": 131.73 },
+    ["07-31", "08-31", "09-30"],
+  ],
+])("a payout and what its bill tells come to %s", (_, paid, day, bill, sold, expected) => {
+  const closings = Object.entries(sold).map(
+    ([id, euros]): TillReport => ({ id, date: `2026-${id}`, open: toCents(euros) }),
+  );
+  const payout = { amount: toCents(paid), date: `2026-${day}`, billed: [toCents(bill)] };
+  expect(tillReportsFor(payout, closings).map(({ closing }) => closing.id)).toEqual(expected);
+});
+
+test("a card service pays out its own part of a day, of which the bank's terminal has paid the other", () => {
+  const payouts = [{ label: "REMISE CB 0503", amount: 380 }];
+  const means = { card: 500, vouchers: null, cheque: null, payouts };
+  const closings = [
+    { id: "own", date: "2026-03-05", open: toCents(120), means },
+    { id: "next", date: "2026-03-06", open: toCents(640) },
+  ];
+  const payout = { amount: toCents(117.9), date: "2026-03-09", label: "VIR CARTEO PAIEMENTS" };
+  expect(tillReportsFor(payout, closings)).toMatchObject([
+    { closing: { id: "own" }, amount: toCents(120) },
   ]);
 });
 

@@ -1,6 +1,6 @@
 import { isNamedBy, isOfTerminal, type Means, meansOf, signsOf } from "./bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
-import { add, type Cents, subtract, toCents, total } from "./money";
+import { add, type Cents, noCents, subtract, toCents, total } from "./money";
 import { isUsualFee, meansBy, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
@@ -163,7 +163,12 @@ function dayIn(label: string, date: Day): Day | undefined {
 function accountOf<One extends TillReport>(
   { amount, date, label = "", payer = unknownPayer }: Payout,
   closings: readonly One[],
-): { readonly owed: readonly One[]; readonly rests: readonly One[] } {
+): {
+  readonly owed: readonly One[];
+  readonly rests: readonly One[];
+  /** However old they are, unless days are so many that some come to any sum. */
+  readonly before: readonly One[];
+} {
   const isTerminal = isOfTerminal(label);
   const first = (isTerminal && dayIn(label, date)) || "";
   const told = closings
@@ -185,11 +190,12 @@ function accountOf<One extends TillReport>(
   const recent = within(isTerminal ? oldestOfTerminal : oldest[meansBy(label, payer)]);
   const due = sumOf(recent) >= 0.9 * amount ? recent : within(oldestOfAll);
   const isRest = ({ open, means }: One) => {
-    const payouts = means?.payouts ?? [];
+    // Another card service has paid its own part of the day.
+    const payouts = (means?.payouts ?? []).filter((one) => isSamePayer(label, one.label));
     const came = sumPaid(payouts);
     const usual = came / payouts.length;
-    // Nobody pays out a day in two parts.
-    const isSmall = open < (isDaily ? usual : usual * 0.3);
+    // Nobody pays out a day in two parts, and platforms keep up to a quarter of a week.
+    const isSmall = open < usual * (isDaily ? 1 : meansBy(label, payer) === "card" ? 0.4 : 0.3);
     return came > 0 && (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005));
   };
   // That of the running week or month comes after most of its payouts. A week may end in the next month.
@@ -198,9 +204,10 @@ function accountOf<One extends TillReport>(
   const whole = due.filter((one) => !isRest(one));
   const owed = [...whole, ...(running ? [running.closing] : [])];
   const isEnough = sumOf(owed) >= amount;
+  const old = isDaily ? [] : before.map(({ closing }) => closing);
   return isEnough
-    ? { owed, rests: due.filter(isRest) }
-    : { owed: [...due, ...owed.slice(whole.length)], rests: [] };
+    ? { owed, rests: due.filter(isRest), before: old }
+    : { owed: [...due, ...owed.slice(whole.length)], rests: [], before: old };
 }
 
 /**
@@ -213,7 +220,7 @@ export function tillReportsFor<One extends TillReport>(
 ): readonly TillShare<One>[] {
   const { amount, date, label = "", payer = unknownPayer, isGross = false } = payout;
   const { billed = [], beside = [] } = payout;
-  const { owed, rests } = accountOf(payout, closings);
+  const { owed, rests, before } = accountOf(payout, closings);
   // Of a month that is over, the last payout leaves the fees of them all.
   const soldIn = (run: readonly One[]) => {
     const came = run.flatMap(({ date: day, means }) =>
@@ -229,9 +236,7 @@ export function tillReportsFor<One extends TillReport>(
   const over = owed.filter((one) => (one.date ?? "") <= date);
   const all = [...runs, ...over.map((one) => [one])];
   // Older ones are open too while the statement that paid them is missing.
-  const asBilled = owed
-    .flatMap((_, from) => owed.slice(from).map((_one, more) => owed.slice(from, from + more + 1)))
-    .find((run) => billed.includes(feeOf(run)));
+  const asBilled = runLess(billed, amount, owed) ?? runLess(billed, amount, before);
   const { kept } = payer;
   const isOwnFee = (run: readonly One[]) =>
     kept !== null && feeOf(run) > 0 && isNear(feeOf(run) / soldIn(run), kept);
@@ -251,6 +256,23 @@ export function tillReportsFor<One extends TillReport>(
   // His own closing is missing, unless it is still to come.
   const isMissing = sumOf(left) < 0.9 * amount;
   return filledUp(isMissing ? left.filter((one) => (one.date ?? "") >= date) : left, amount);
+}
+
+/** Some in a row that come to a payout with what one of these bills kept of it. */
+function runLess<One extends TillReport>(
+  billed: readonly Cents[],
+  amount: Cents,
+  closings: readonly One[],
+): readonly One[] | undefined {
+  const most = Math.max(...billed);
+  for (const from of closings.keys()) {
+    let fee = subtract(noCents, amount);
+    for (let to = from; to < closings.length && fee < most; to += 1) {
+      fee = add(fee, closings[to]?.open ?? noCents);
+      if (billed.includes(fee)) return closings.slice(from, to + 1);
+    }
+  }
+  return undefined;
 }
 
 /** Cards of several kinds cost more or less. */
