@@ -119,7 +119,9 @@ export async function loadWork(
       const then = approved.get(piece.id);
       const charged = then ? chargedThen(piece, then, assets) : piece;
       const booked = bookPiece(charged, asThen(books.on(piece.facts.date), then));
-      return then && bearsNoVat(piece) ? { ...booked, waiting: waitingThen(piece, then) } : booked;
+      return then && booked.waiting.length === 0 && isTaxedBySeller(piece)
+        ? { ...booked, waiting: waitingThen(piece, then) }
+        : booked;
     },
   };
 }
@@ -180,10 +182,9 @@ function waitingAsThen(piece: Piece, { lines }: StoredEntry): Piece {
     : piece;
 }
 
-const bearsNoVat = ({ facts }: Piece) =>
-  facts.kind === "invoice" && !isSelfAssessed(facts) && facts.lines.every(({ vat }) => vat === 0);
+const isTaxedBySeller = ({ facts }: Piece) => facts.kind === "invoice" && !isSelfAssessed(facts);
 
-/** A newer version may read no VAT where it was approved, as an insurer's tax: it falls due as it was booked. */
+/** VAT that a newer version lets wait no more, or reads no more, as an insurer's tax: it falls due as it was booked. */
 function waitingThen({ facts }: Piece, { lines }: StoredEntry): readonly Line[] {
   const isSale = facts.kind === "invoice" && facts.side === "sale";
   const account = isSale ? accounts.vatCollected : accounts.vatOnPurchases;

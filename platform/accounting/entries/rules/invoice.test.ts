@@ -13,6 +13,7 @@ const chart = new Chart(
     { code: "prestation", account_code: "604", counter_account_code: "706" },
     { code: "restaurant", account_code: "6256", counter_account_code: null },
     { code: "loyer", account_code: "6132", counter_account_code: null },
+    { code: "consignes", account_code: "4096", counter_account_code: "4196" },
     { code: "materiel", account_code: "2183", counter_account_code: "2183" },
     { code: "caution", account_code: "275", counter_account_code: "275" },
     { code: "acompte", account_code: "4091", counter_account_code: "4091" },
@@ -51,6 +52,12 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     facts("FACTURE_FOURNISSEUR", { accounting_category: "marchandises", ...taxed(100, 20, 120) }),
     {},
     ["607 100", "44566 20", "401 -120"],
+  ],
+  [
+    "a deposit on old parts, given back",
+    facts("AVOIR_FOURNISSEUR", { accounting_category: "consignes", ...taxed(60, 20, 72) }),
+    {},
+    ["4096 -60", "44566 -12", "401 72"],
   ],
   [
     "a service bought: VAT waits for the payment",

@@ -20,6 +20,9 @@ export const isTakenAtTill = ({
 }: Pick<InvoiceFacts, "side" | "receiver" | "settlementChannel">) =>
   side === "sale" && isOfTill(receiver?.name) && settlementChannel !== "unknown";
 
+/** Bottles and old parts are paid for, and paid back, with the goods that they come with. */
+const withGoods = (account: string) => goods.test(account) || /^4[01]96/.test(account);
+
 /** For each account of an invoice, whether its VAT waits for the payment. */
 export function waitsForPayment(
   facts: Pick<InvoiceFacts, "variant" | "side" | "receiver" | "settlementChannel">,
@@ -31,9 +34,9 @@ export function waitsForPayment(
   if (variant === "advance" || invoiced.every((account) => advances.has(account))) {
     return () => true;
   }
-  const services = invoiced.some((account) => !advances.has(account) && !goods.test(account));
+  const services = invoiced.some((account) => !advances.has(account) && !withGoods(account));
   // An advance that a final invoice takes off goes with the rest of that invoice, see lessAdvances.
-  return (account) => (advances.has(account) ? services : !goods.test(account));
+  return (account) => (advances.has(account) ? services : !withGoods(account));
 }
 
 export interface DueVat {
