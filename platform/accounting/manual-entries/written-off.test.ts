@@ -237,7 +237,10 @@ test("who chooses the invoice that is lost gets its entry, and the plan leads th
     return action_plan.watch.flatMap(({ entry_choices = [] }) => entry_choices);
   };
   const [loss] = await planned();
-  expect(loss).toMatchObject({ libelle: "Créance perdue Garage Petit V-9" });
+  expect(loss).toMatchObject({
+    libelle: "Créance perdue Garage Petit V-9",
+    date_piece: `${own.year}-12-31`,
+  });
   const { to_check } = await own.done("od_manual_action", "CREATE", loss ?? {});
   expect(to_check).toBeUndefined();
   expect(await planned()).toEqual([]);

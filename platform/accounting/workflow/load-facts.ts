@@ -198,7 +198,11 @@ const unpaidInvoices = `
     open_balance AS amount, '' AS question, false AS blocking,
     CASE WHEN direction = 'CLIENT' AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
         AND NOT is_of_till(third_party_name)
-      THEN jsonb_build_object('day', current_date,
+      THEN jsonb_build_object('day', coalesce((
+          -- What was due before a year ended is lost in that year, until its return is filed.
+          SELECT min(end_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
+            AND end_date < current_date AND end_date > open.due_date AND NOT EXISTS (
+              SELECT FROM fiscal_obligation WHERE period_id = period.id AND status = 'FILED')), current_date),
         'vat', ARRAY(SELECT to_jsonb(vat) FROM vat_within(open.id, open_balance) AS vat)) END AS lost
   FROM v_open_invoices open JOIN document ON document.id = open.id
   -- A debt of before the books was paid twice in these: nobody looks into the year that was kept elsewhere.

@@ -26,6 +26,7 @@ test.each<[account: string, amount: number, odd: string | undefined]>([
   ["530", 280, undefined],
   ["530", -280, "solde de"],
   ["471", -240, "solde de"],
+  ["421", -70, "pourboires"],
   ["467", 1500, "à refacturer"],
   ["467", -1500, "Débours client"],
 ])("at the year's end %s with %i is right, or named", (account, amount, odd) => {

@@ -62,6 +62,7 @@ export function oddBalances(
     ({ kind, id }) => kind === "equipment" && id === exercise.id,
   );
   const isShared = balances.some(({ account, moved }) => account.startsWith("139") && moved);
+  const isStaffed = balances.some(({ account, moved }) => account.startsWith("641") && moved);
   const taken = takenByPartners(exercise, balances, facts);
   // Those that former profits bear are a step of their own.
   const areBorne = undecidedDividends(balances) > 0;
@@ -73,6 +74,7 @@ export function oddBalances(
       (isShared ? undefined : unsharedGrant(balance)) ??
       owedByPartners(balance, taken) ??
       ofOtherForm(balance, companyIn(exercise, facts)?.legal_form) ??
+      (isStaffed ? undefined : keptTips(balance)) ??
       whatIsOdd(balance, nothingLeft) ??
       (unfollowed.has(account) ? undefined : registerGap(balance, exercise, facts));
     return odd ? accountExample({ account, name }, odd, exercise) : [];
@@ -131,6 +133,12 @@ export const accountExample = (
 const unsharedGrant = ({ account, amount }: AccountBalance) =>
   account.startsWith("131") && amount < 0
     ? `la part de l’exercice (${formatAmount(total([-amount]))} reçus) n’est pas encore en produit`
+    : undefined;
+
+/** A driver's tips are read as those of staff, which he may not have. */
+const keptTips = ({ account, amount }: AccountBalance) =>
+  account.startsWith("421") && amount < 0
+    ? `${formatAmount(total([-amount]))} dus au personnel, sans bulletin de paie\u00a0: des pourboires que le dirigeant garde sont des ventes`
     : undefined;
 
 /** What one account alone tells; `nothingLeft` when no equipment left the books in the year. */
