@@ -110,3 +110,25 @@ test("instalments of energy are payments of the yearly bill, which keeps its VAT
   });
   expect((await desk.entriesOf(bill))[0]?.lines).toEqual(["6061 400", "44566 80", "401 -480"]);
 });
+
+test("whoever took another invoice for the deposit says so once that comes", async () => {
+  await bring({ number: "F-1", month: 3, ht: 1000 });
+  await bring({ number: "F-2", month: 5, ht: 4000, less: ["Acompte versé", 1000] });
+  const document_id = await desk.bring("ACOMPTE_CLIENT", {
+    numero_facture: "A-1",
+    date_facture: `${desk.year}-04-02`,
+    montants: taxed(1000),
+    accounting_category: "travaux",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Chantier du Port" },
+  });
+  const [asked] = await desk.questionsOf(document_id);
+  const action = asked?.resolution_schema?.choices?.find(({ value }) =>
+    value.startsWith("deducted"),
+  )?.value;
+  const answer = { document_id, code: "advance_to_deduct", resolution: { action } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  await desk.skipPayment(document_id);
+  await desk.approveAll();
+  expect(await balances()).toEqual({ 411: 1200, 512: 4800, 704: -5000, 44571: -800, 4458: -200 });
+});

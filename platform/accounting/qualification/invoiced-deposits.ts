@@ -175,8 +175,9 @@ const aboutOf = (piece: Piece, { invoices }: Billed) => [
  * something changed.
  */
 export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boolean> {
-  const told = piece.answers.deposit_invoiced;
-  if (told?.answer === "keep") return false;
+  const { deposit_invoiced: told, advance_to_deduct: late } = piece.answers;
+  // A deposit that came after all was said comes off what that left.
+  if (told?.answer === "keep" || late) return false;
   const found = await billedBefore(tx, piece);
   if (!found) {
     if (told) await forget(tx, piece.id, "deposit_invoiced");
