@@ -2,12 +2,14 @@ import { expect, test } from "vitest";
 import { Database } from "../core/database";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
+import { comeInJuly } from "../testing/newcomer";
 import { amountsToTell } from "./amounts-to-tell";
 import { amountIn } from "./cells";
 import { findFiling } from "./filing";
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
+import { takings } from "./owners-income";
 import { salesAcross } from "./regime-change";
 
 test("who is taxed on his receipts counts what was paid, without VAT, in the year of its payment", async () => {
@@ -322,6 +324,45 @@ test("a tenant's deposit on an open bill never was income, nor equipment on one 
     regime_fiscal: "MICRO",
   });
   expect([await income(year), await income(next)]).toEqual(["600,00 €", "500,00 €"]);
+  await database.close();
+  await books.close();
+});
+
+test("a micro business's income paper waits for its receipts, and names those whose kind nobody told", async () => {
+  const desk = await openBookkeeping();
+  const { books, year } = desk;
+  const micro = { regime_imposition: "IR", regime_fiscal: "MICRO" };
+  const untaxed = { assujetti_tva: false, regime_tva: "FRANCHISE" };
+  await comeInJuly(desk, "2015-05-04", { ...micro, ...untaxed });
+  const [exercise] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${year}-12-31`],
+  );
+  const filing = { period_id: exercise?.id, form_code: "REVENU_DIRIGEANT" };
+  const prepared = () => desk.call("fiscal_action", "PREPARE", filing);
+  const { txn_id } = await desk.movement("01", 640);
+  expect(await prepared()).toMatchObject({ code: "incomplete_books" });
+  const item = { role: "DIRECT", amount_eur: 640, metadata: { direct_category: "avant_reprise" } };
+  const settlement = { txn_id, items: [item], justification: "Marchés de décembre" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", settlement);
+  for (const accounting_category of ["vente_marchandises", "prestation_services"]) {
+    const sale = await desk.bring("FACTURE_CLIENT", {
+      numero_facture: accounting_category,
+      date_facture: `${year}-02-01`,
+      accounting_category,
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Mme Auray" },
+      montants: { ttc: 100, has_taxes: false },
+    });
+    const lignes = [{ type: "CASH", amount: 100 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: sale, lignes });
+  }
+  expect(await prepared()).toMatchObject({ code: "incomplete_books" });
+  await desk.approveAll();
+  expect(await prepared()).toMatchObject({ status: "OK" });
+  const database = new Database(books.address);
+  const paper = await database.read((tx) => takings(tx, exercise?.id ?? ""));
+  expect(JSON.stringify(paper)).toMatch(/640,00\s€ viennent de ventes d’avant ces comptes/);
   await database.close();
   await books.close();
 });
