@@ -1,19 +1,8 @@
-import { addMonths, type Day, endOfMonth } from "../../platform/accounting/records/days";
+import { addMonths, type Day } from "../../platform/accounting/records/days";
 import { lastYear } from "../../platform/accounting/testing/newcomer";
-import { type Chance, chanceFrom } from "../company/chance";
+import type { Chance } from "../company/chance";
 import { banks } from "./banks";
-import { others } from "./owed";
-import { Writer } from "./papers";
-import { purchases } from "./purchases";
-import { sales } from "./sales";
-import type { Company, Movement, Paper } from "./told";
-
-export interface Story {
-  readonly number: number;
-  readonly company: Company;
-  readonly papers: readonly Paper[];
-  readonly movements: readonly Movement[];
-}
+import type { Company } from "./told";
 
 const managers = [
   "Ana Le Gall",
@@ -22,7 +11,7 @@ const managers = [
   "Marc Petit",
   "Sofia Moreno",
 ] as const;
-const staff = ["Paul Marchand", "Inès Caron", "Tom Nguyen", "Lucie Garnier"] as const;
+const people = ["Paul Marchand", "Inès Caron", "Tom Nguyen", "Lucie Garnier"] as const;
 const names = {
   repairs: ["Garage Lenoir", "Carrosserie du Port"],
   works: ["Électricité Tanguy", "Plomberie Duval Fils"],
@@ -30,22 +19,33 @@ const names = {
   shop: ["Épicerie du Faubourg", "Cycles du Quai"],
 } as const;
 
-function companyFrom(chance: Chance, count: number): Company {
+export function companyFrom(chance: Chance, count: number): Company {
   const trade = chance.oneOf(["repairs", "works", "advice", "shop"] as const);
   const balances = chance.oneOf([
     "none yet",
     "not brought along",
     "with names",
     "in sums",
+    "imported",
   ] as const);
+  const beginsIn = {
+    "none yet": chance.between(1, 8),
+    "not brought along": chance.oneOf([1, 4, 7]),
+    "with names": chance.oneOf([1, 4, 7]),
+    "in sums": chance.oneOf([1, 4, 7]),
+    // Another program has entries of the running year.
+    imported: chance.oneOf([4, 7]),
+  };
   // A year that is wholly past, whenever this runs.
-  const month = balances === "none yet" ? chance.between(1, 8) : chance.oneOf([1, 1, 4, 7]);
-  const first: Day = `${lastYear}-0${month}-01`;
+  const first: Day = `${lastYear}-0${beginsIn[balances]}-01`;
+  const manager = chance.oneOf(managers);
+  const isManagerSelfEmployed = chance.happens(50);
+  const staff = people.slice(0, Math.max(0, chance.between(-1, 4)));
   return {
     name: chance.oneOf(names[trade]),
-    manager: chance.oneOf(managers),
-    isManagerSelfEmployed: chance.happens(50),
-    staff: staff.slice(0, Math.max(0, chance.between(-1, 4))),
+    manager,
+    isManagerSelfEmployed,
+    staff: isManagerSelfEmployed || chance.happens(50) ? staff : [...staff, manager],
     trade,
     balances,
     bank: chance.oneOf(banks),
@@ -53,24 +53,5 @@ function companyFrom(chance: Chance, count: number): Company {
       first,
       ...Array.from({ length: count - 1 }, (_, index) => addMonths(first, index + 1)),
     ],
-  };
-}
-
-export function storyFrom(number: number, months: number): Story {
-  const chance = chanceFrom(number * 7919 + 31);
-  const company = companyFrom(chance, months);
-  const write = new Writer(company, chance);
-  const deals = [...purchases, ...sales, ...others].flatMap((tell) =>
-    tell({ company, chance, write }),
-  );
-  const end = endOfMonth(company.months.at(-1) ?? "");
-  return {
-    number,
-    company,
-    papers: deals.flatMap(({ papers = [] }) => papers),
-    movements: deals
-      .flatMap(({ movements = [] }) => movements)
-      .filter(({ day }) => day <= end && day >= company.months[0])
-      .toSorted((one, other) => one.day.localeCompare(other.day)),
   };
 }

@@ -1,5 +1,7 @@
 import type { ProposedItem } from "../../platform/accounting/proposals/items";
-import type { Kind, Movement, Paper } from "./told";
+import type { Debts } from "./begin-books";
+import { partyOf } from "./papers";
+import type { Kind, Movement, Paper, Purpose } from "./told";
 
 /** As `LIST_OPEN_MOVEMENTS` gives it. */
 export interface Proposed {
@@ -21,53 +23,54 @@ export interface Judged {
   readonly truth: string;
 }
 
+/** What the books know by the time a proposal is made. */
+export interface Known {
+  /** By their ids in the books. */
+  readonly papers: ReadonlyMap<string, Paper>;
+  readonly debts: Debts;
+}
+
 /** Holds the first proposal against what the movement was truly for. */
 export function judge(
   movement: Movement,
   proposed: Proposed | undefined,
-  papers: ReadonlyMap<string, Paper>,
-  /** Whom a debt among the balances names. */
-  parties: ReadonlyMap<string, string>,
+  known: Known,
 ): Omit<Judged, "company"> {
   const { purpose, day, label, amount } = movement;
-  const known = new Set(papers.values());
-  const isThere = !("pays" in purpose) || purpose.pays.every(({ paper }) => known.has(paper));
+  const there = new Set(known.papers.values());
+  const isThere = !("pays" in purpose) || purpose.pays.every(({ paper }) => there.has(paper));
+  // Where nothing in the books tells it, the right proposal is none, or a question.
+  const isUntold = !isThere || ("is" in purpose && purpose.isSecret === true);
   const isAsked = proposed?.doubtful || proposed?.first_time || proposed?.items === undefined;
-  const isTrue = isThere && proposed !== undefined && isFor(movement, proposed, papers, parties);
+  const isTrue = isFor(purpose, proposed?.items ?? [], isThere, known);
+  const verdict = (): Verdict => {
+    if (!proposed) return isUntold ? "right" : "none";
+    if (isAsked) return isTrue || isUntold ? "asked rightly" : "asked";
+    return isTrue ? "right" : "wrong";
+  };
   return {
     kind: isThere ? movement.kind : "Its piece isn't there",
-    verdict: verdictOn({ isThere, isAsked: isAsked ?? false, isTrue, isNone: !proposed }),
+    verdict: verdict(),
     movement: { day, label, amount },
     proposed: proposed?.for ?? "",
     truth: isThere ? truthOf(movement) : `${movement.kind}: ${truthOf(movement)}`,
   };
 }
 
-function verdictOn(found: {
-  readonly isThere: boolean;
-  readonly isNone: boolean;
-  readonly isAsked: boolean;
-  readonly isTrue: boolean;
-}): Verdict {
-  if (found.isNone) return found.isThere ? "none" : "right";
-  if (found.isAsked) return found.isTrue || !found.isThere ? "asked rightly" : "asked";
-  return found.isTrue ? "right" : "wrong";
-}
-
 function isFor(
-  { purpose }: Movement,
-  { items = [] }: Proposed,
-  papers: ReadonlyMap<string, Paper>,
-  parties: ReadonlyMap<string, string>,
+  purpose: Purpose,
+  items: readonly ProposedItem[],
+  isThere: boolean,
+  { papers, debts }: Known,
 ): boolean {
   const chosen = items.filter(({ role }) => role !== "FEE" && role !== "ROUNDING");
-  if ("is" in purpose) {
-    return chosen.length === 1 && chosen[0]?.metadata?.direct_category === purpose.is;
-  }
+  const only = chosen.length === 1 ? chosen[0]?.metadata : undefined;
+  if ("is" in purpose) return only?.direct_category === purpose.is;
   if ("settles" in purpose) {
-    const party = parties.get(chosen[0]?.metadata?.third_party_id ?? "");
-    return chosen.length === 1 && party === purpose.settles.party;
+    const debt = debts.get(purpose.settles.party)?.metadata;
+    return debt !== undefined && only?.third_party_id === debt.third_party_id;
   }
+  if (!isThere) return purpose.or !== undefined && only?.direct_category === purpose.or;
   const paid = new Set(purpose.pays.map(({ paper }) => paper));
   const found = new Set(chosen.map(({ document_id = "" }) => papers.get(document_id)));
   return found.size === paid.size && [...found].every((paper) => paper && paid.has(paper));
@@ -79,12 +82,7 @@ function truthOf({ purpose }: Movement): string {
   return purpose.pays.map(({ paper }) => nameOf(paper)).join(" + ");
 }
 
-function nameOf({ nature, day, data }: Paper): string {
-  const { sender, receiver, emetteur, employe, organisme_emetteur } = data as {
-    readonly [key: string]: { readonly nom: string } | string | undefined;
-  };
-  const other = nature.endsWith("CLIENT") ? receiver : (sender ?? emetteur ?? employe);
-  const name = typeof other === "object" ? other.nom : (other ?? organisme_emetteur);
-  const sum = (data.montants as { ttc?: number } | undefined)?.ttc ?? "";
-  return [nature, name, day, sum].filter(Boolean).join(" ");
+function nameOf(paper: Paper): string {
+  const { ttc } = (paper.data.montants ?? {}) as { readonly ttc?: number };
+  return [partyOf(paper), paper.data.numero_facture, paper.day, ttc].filter(Boolean).join(" ");
 }

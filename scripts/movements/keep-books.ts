@@ -9,9 +9,9 @@ import {
   openTestBooks,
   type TestBooks,
 } from "../../platform/accounting/testing/books";
-import { type Story, storyFrom } from "./company";
+import { type Begun, beginBooks } from "./begin-books";
 import { type Judged, judge, type Proposed } from "./judge";
-import { cent } from "./papers";
+import { type Story, storyFrom } from "./story";
 import type { Movement, Paper } from "./told";
 
 const iban = "FR7630006000011234567890189";
@@ -40,10 +40,7 @@ class Keeper {
   private readonly papers = new Map<Paper, string>();
   private readonly movements = new Map<string, Movement>();
   private readonly judged: Judged[] = [];
-  /** Those that the balances name. */
-  private readonly parties = new Map<string, string>();
-  private balances = "";
-  private exercise = "";
+  private begun: Begun = { exercise: "", debts: new Map() };
 
   constructor(
     private readonly books: TestBooks,
@@ -51,7 +48,7 @@ class Keeper {
   ) {}
 
   async keep(): Promise<readonly Judged[]> {
-    await this.open();
+    this.begun = await beginBooks(this.books, this.story);
     for (const month of this.story.company.months) {
       // What came in the first days of the next month is handed in with it.
       const handedIn = addDays(endOfMonth(month), 5);
@@ -60,65 +57,11 @@ class Keeper {
       }
       await this.bringStatement(month);
       await this.explain();
-      await this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: this.exercise });
+      await this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", {
+        period_id: this.begun.exercise,
+      });
     }
     return this.judged;
-  }
-
-  private async open(): Promise<void> {
-    const { company } = this.story;
-    const first = company.months[0];
-    const isNew = company.balances === "none yet";
-    await this.books.done("init_company", {
-      siren: monthlyRegime.siren,
-      name: company.name,
-      dirigeant: company.manager,
-      forme_juridique: company.isManagerSelfEmployed ? "SARL" : "SAS",
-      date_creation: isNew ? first : "2015-05-04",
-    });
-    const { exercises } = await this.books.done("init_fiscal_config", {
-      ...monthlyRegime,
-      ...(company.isManagerSelfEmployed && { caisse_retraite: "SSI" }),
-    });
-    this.exercise = (exercises as { period_id: string }[])[0]?.period_id ?? "";
-    await this.books.prepare("UPDATE company SET created_at = $1", [addDays(first, 5)]);
-    const declaredElsewhere = await this.books.rows<{ id: string }>(
-      "SELECT id FROM period WHERE type = 'TVA' AND end_date < $1",
-      [first],
-    );
-    for (const { id: period_id } of declaredElsewhere) {
-      await this.act("period_action", "SET_MANAGED_EXTERNALLY", { period_id, value: true });
-    }
-    await this.bringBalances(first);
-  }
-
-  private async bringBalances(date_piece: Day): Promise<void> {
-    const { company, movements } = this.story;
-    if (company.balances !== "with names" && company.balances !== "in sums") return;
-    const debts = movements.flatMap(({ kind, amount, purpose }) => {
-      if (kind !== "Debts of before") return [];
-      return [{ amount, ...("settles" in purpose && { tiers_name: purpose.settles.party }) }];
-    });
-    const line = (compte: string, amount: number, more: object = {}) => ({
-      compte,
-      debit: Math.max(amount, 0),
-      credit: Math.max(-amount, 0),
-      ...more,
-    });
-    const owed = debts.reduce((sum, { amount }) => sum + amount, 0);
-    const lignes = [
-      line("512", 12_000),
-      ...debts.map(({ amount, ...more }) => line(amount > 0 ? "411" : "401", amount, more)),
-      line("101", -cent(12_000 + owed)),
-    ];
-    this.balances = await this.read("Soldes.pdf", "OPENING_BALANCES", { date_piece, lignes });
-    const code = "accounting_validation_pending";
-    const document_id = this.balances;
-    await this.act("document_action", "RESOLVE_BLOCKING", { document_id, code });
-    const parties = await this.books.rows<{ id: string; name: string }>(
-      "SELECT id, name FROM third_party",
-    );
-    for (const { id, name } of parties) this.parties.set(id, name);
   }
 
   private async bring(paper: Paper): Promise<void> {
@@ -176,15 +119,14 @@ class Keeper {
       const { movements } = list as unknown as Listed;
       const open = movements.filter(({ txn_id }) => !looked.has(txn_id));
       if (open.length === 0) return;
-      const names = new Map([...this.papers].map(([paper, id]) => [id, paper]));
+      const papers = new Map([...this.papers].map(([paper, id]) => [id, paper]));
+      const known = { papers, debts: this.begun.debts };
       for (const { txn_id, likely } of open) {
         looked.add(txn_id);
         const movement = this.movements.get(txn_id);
-        if (movement)
-          this.judged.push({
-            company: this.story.number,
-            ...judge(movement, likely[0], names, this.parties),
-          });
+        if (!movement) continue;
+        const company = this.story.number;
+        this.judged.push({ company, ...judge(movement, likely[0], known) });
       }
       for (const { txn_id } of open) {
         const movement = this.movements.get(txn_id);
@@ -194,40 +136,27 @@ class Keeper {
   }
 
   private async tell(txn_id: string, { purpose, amount }: Movement): Promise<void> {
+    const explain = (action: string, params: object) =>
+      this.act("reconciliation_action", action, { txn_id, ...params });
     const justification = "Relevé";
+    const group = (items: readonly object[]) => explain("CREATE_GROUP", { items, justification });
     if ("is" in purpose) {
-      const told = { txn_id, category: purpose.is, justification };
-      await this.act("reconciliation_action", "MATCH_DIRECT", told);
-      return;
+      await explain("MATCH_DIRECT", { category: purpose.is, justification });
+    } else if ("settles" in purpose) {
+      const debt = this.begun.debts.get(purpose.settles.party);
+      await group([{ role: "PAYMENT", amount_eur: Math.abs(amount), ...debt }]);
+    } else if (purpose.pays.some(({ paper }) => paper.comes === "never")) {
+      await explain("MARK_TXN_LOST", { reason: "Ticket perdu" });
+    } else if (purpose.pays.every(({ paper }) => this.papers.has(paper))) {
+      const { pays, fee = 0 } = purpose;
+      const items = pays.map((part) => ({
+        role: roleOf(part.paper),
+        document_id: this.papers.get(part.paper),
+        // What a foreign one comes to is what was paid of it.
+        amount_eur: pays.length === 1 ? Math.abs(amount) + fee : part.amount,
+      }));
+      await group([...items, ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : [])]);
     }
-    if ("settles" in purpose) {
-      const { party } = purpose.settles;
-      const third_party_id = [...this.parties].find(([, name]) => name === party)?.[0];
-      const items = [
-        {
-          role: "PAYMENT",
-          document_id: this.balances,
-          amount_eur: Math.abs(amount),
-          metadata: { third_party_id },
-        },
-      ];
-      await this.act("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
-      return;
-    }
-    const { pays, fee = 0 } = purpose;
-    if (pays.some(({ paper }) => paper.comes === "never")) {
-      const lost = { txn_id, reason: "Ticket perdu" };
-      await this.act("reconciliation_action", "MARK_TXN_LOST", lost);
-      return;
-    }
-    if (pays.some(({ paper }) => !this.papers.has(paper))) return;
-    const items: object[] = pays.map((part) => ({
-      role: roleOf(part.paper),
-      document_id: this.papers.get(part.paper),
-      amount_eur: pays.length === 1 ? Math.abs(amount) + fee : part.amount,
-    }));
-    if (fee > 0) items.push({ role: "FEE", amount_eur: -fee });
-    await this.act("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
   }
 
   private act(tool: string, action: string, params: object): Promise<Answer> {

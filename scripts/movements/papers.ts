@@ -1,6 +1,6 @@
 import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import type { Chance } from "../company/chance";
-import type { Company, Deal, Paper } from "./told";
+import type { Company, Deal, Kind, Movement, Paper } from "./told";
 
 export const cent = (euros: number) => Math.round(euros * 100) / 100;
 
@@ -59,7 +59,8 @@ export class Writer {
       nature: nature ?? "FACTURE_FOURNISSEUR",
       day,
       file: fileFor(this.chance, day, `${party} ${number}`.replace("/", " ")),
-      comes: comes ?? addDays(day, this.chance.between(0, 4)),
+      // Now and then after its payment.
+      comes: comes ?? addDays(day, this.chance.happens(7) ? 30 : this.chance.between(0, 4)),
       data: {
         numero_facture: number,
         date_facture: day,
@@ -146,12 +147,40 @@ export class Writer {
       },
     };
   }
+
+  contract(organisme: string, day: Day, data: Paper["data"]): Paper {
+    const file = fileFor(this.chance, day, `Contrat ${organisme}`);
+    return { nature: "ENGAGEMENT", day, file, comes: day, data: { organisme, ...data } };
+  }
 }
+
+/** What no paper tells. */
+export const due = (kind: Kind, day: Day, label: string, amount: number, is: string): Movement => ({
+  kind,
+  day,
+  label,
+  amount,
+  purpose: { is },
+});
 
 export interface Scene {
   readonly company: Company;
+  /** Some lie before its books begin here: what is left of them is an old debt. */
+  readonly months: readonly [Day, ...Day[]];
   readonly chance: Chance;
   readonly write: Writer;
+}
+
+export const totalOf = ({ data }: Paper) => (data.montants as { readonly ttc: number }).ttc;
+
+/** Who bought, sold, worked or asks for it. */
+export function partyOf({ nature, data }: Paper): string {
+  const { sender, receiver, emetteur, employe, organisme_emetteur, organisme } = data as Readonly<
+    Record<string, { readonly nom: string } | string | undefined>
+  >;
+  const found = nature.endsWith("CLIENT") ? receiver : (sender ?? emetteur ?? employe);
+  const name = typeof found === "object" ? found.nom : found;
+  return name ?? String(organisme_emetteur ?? organisme);
 }
 
 /** Tells one strand of what happens in a company. */

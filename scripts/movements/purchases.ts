@@ -1,5 +1,5 @@
 import { addDays, addMonths, type Day, endOfMonth } from "../../platform/accounting/records/days";
-import { cent, priceBetween, type Scene, type Strand, taxed, untaxed } from "./papers";
+import { cent, priceBetween, type Scene, type Strand, taxed, totalOf, untaxed } from "./papers";
 import type { Deal, Kind, Movement, Paper } from "./told";
 
 type How = "card" | "sent" | "debited" | "exchange";
@@ -10,7 +10,7 @@ function paid(
   kind: Kind,
   paper: Paper,
   [how, day, name, motive]: readonly [How, Day, string, string?],
-  amount = (paper.data.montants as { ttc: number }).ttc,
+  amount = totalOf(paper),
 ): Movement {
   return {
     kind,
@@ -37,14 +37,14 @@ const subscriptions = [
 
 /** The same sum on the same day, the bill some days before; now and then after. */
 const monthlyBills: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { months, chance, write } = scene;
   const own = subscriptions.filter(() => chance.happens(55));
   return own.flatMap(([party, category, least, most, how]) => {
     const isMetered = category === "energie";
     let price = priceBetween(chance, least, most);
     const debitDay = chance.between(2, 26);
     const billed = chance.happens(80) ? -chance.between(2, 12) : chance.between(1, 9);
-    return company.months.map((month): Deal => {
+    return months.map((month): Deal => {
       if (isMetered || chance.happens(8)) price = cent(price * (1 + chance.between(-12, 12) / 100));
       const day = addDays(month, debitDay);
       const paper = write.bill({
@@ -65,12 +65,12 @@ const monthlyBills: Strand = (scene) => {
 const inDollars = ["Pixel Cloud", "Sketchwood", "Notablet Labs", "Figmento"] as const;
 
 const billsInDollars: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { months, chance, write } = scene;
   if (chance.happens(45)) return [];
   const party = chance.oneOf(inDollars);
   const price = priceBetween(chance, 9, 120);
   const place = chance.between(1, 24);
-  return company.months.map((month): Deal => {
+  return months.map((month): Deal => {
     const day = addDays(month, place);
     const rate = chance.between(840, 940) / 1000;
     const more = { devise: "USD", booking_rate: rate };
@@ -117,10 +117,10 @@ const shops: readonly Shop[] = [
 ];
 
 const receipts: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { months, chance, write } = scene;
   const own = shops.filter(() => chance.happens(60));
   const habits = own.map((shop) => ({ shop, often: chance.between(0, 4) }));
-  return company.months.flatMap((month) =>
+  return months.flatMap((month) =>
     habits.flatMap(({ shop: [party, category, least, most, rate, more], often }) =>
       Array.from({ length: chance.between(0, often) }, (): Deal => {
         const day = addDays(month, chance.between(0, 27));
@@ -142,7 +142,7 @@ const receipts: Strand = (scene) => {
 
 /** A bill for each purchase, or for all of a month, debited together; credit notes are taken off. */
 const wholesalers: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (company.trade === "advice") return [];
   const parties = [
     "Halles du Sud",
@@ -155,7 +155,7 @@ const wholesalers: Strand = (scene) => {
   return own.flatMap((party) => {
     const isMonthly = chance.happens(50);
     const debitDay = chance.oneOf([10, 15]);
-    return company.months.flatMap((month): readonly Deal[] => {
+    return months.flatMap((month): readonly Deal[] => {
       const bills = Array.from({ length: chance.between(1, 4) }, () =>
         write.bill({
           party,
@@ -183,9 +183,8 @@ const wholesalers: Strand = (scene) => {
           ]
         : [];
       const papers = [...bills, ...returned];
-      const amountOf = (paper: Paper) => (paper.data.montants as { ttc: number }).ttc;
       const amount = cent(
-        papers.reduce((sum, one) => sum + (returned.includes(one) ? -1 : 1) * amountOf(one), 0),
+        papers.reduce((sum, one) => sum + (returned.includes(one) ? -1 : 1) * totalOf(one), 0),
       );
       const day = addDays(addMonths(month, 1), debitDay - 1);
       const debit: Movement = {
@@ -193,7 +192,7 @@ const wholesalers: Strand = (scene) => {
         day,
         label: company.bank.debited({ day, name: party, chance }),
         amount: -amount,
-        purpose: { pays: papers.map((paper) => ({ paper, amount: amountOf(paper) })) },
+        purpose: { pays: papers.map((paper) => ({ paper, amount: totalOf(paper) })) },
       };
       return [{ papers, movements: [debit] }];
     });
@@ -204,9 +203,9 @@ const craftsmen = ["Maçon Leroy", "Menuiserie Bertrandeau", "Transports Girard"
 
 /** By transfer or cheque after some weeks, in two parts as often as not. */
 const craftsmenBills: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   const often = company.trade === "works" ? 60 : 20;
-  return company.months.flatMap((month): readonly Deal[] => {
+  return months.flatMap((month): readonly Deal[] => {
     if (!chance.happens(often)) return [];
     const party = chance.oneOf(craftsmen as [string, ...string[]]);
     const paper = write.bill({
@@ -237,11 +236,11 @@ const craftsmenBills: Strand = (scene) => {
 
 /** One bill, and a third of it each month. */
 const equipment: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { months, chance, write } = scene;
   if (chance.happens(55)) return [];
   const party = chance.oneOf(["Micro Port", "Outillage Pro Ouest", "Cuisines Équip’Pro"]);
   const ttc = chance.between(300, 1900) * 3;
-  const start = chance.oneOf(company.months);
+  const start = chance.oneOf(months);
   const paper = write.bill({
     party,
     day: addDays(start, chance.between(1, 20)),
@@ -264,11 +263,11 @@ const equipment: Strand = (scene) => {
 
 /** At the end of the next month, often without a name. */
 const billsOfExchange: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (company.trade === "advice" || chance.happens(60)) return [];
   const party = chance.oneOf(["Aciers de l’Ouest", "Négoce Bois Atlantique"]);
   const usual = chance.between(400, 2500);
-  return company.months.map((month): Deal => {
+  return months.map((month): Deal => {
     const paper = write.bill({
       party,
       day: addDays(month, chance.between(5, 27)),
@@ -293,19 +292,20 @@ const insurers = [
 ] as const;
 
 /** One notice a year or none; a twelfth each month or all at once. */
-const insurance: Strand = ({ company, chance, write }) => {
+const insurance: Strand = ({ company, months, chance, write }) => {
   const own = insurers.filter(() => chance.happens(30)).slice(0, 2);
   return own.flatMap((party): readonly Deal[] => {
     const month = priceBetween(chance, 25, 190);
     const place = chance.between(1, 12);
     const isMonthly = chance.happens(70);
-    const months = isMonthly ? company.months : company.months.slice(1, 2);
+    // Its notice is of the year that begins with the books.
+    const paid = isMonthly ? company.months : months.slice(3, 4);
     const amount = isMonthly ? month : cent(month * 12);
     const notice = chance.happens(40)
       ? [
           write.bill({
             party,
-            day: addDays(months[0] ?? company.months[0], 0),
+            day: paid[0] ?? months[0],
             amounts: untaxed(cent(month * 12)),
             category: "assurance",
           }),
@@ -314,7 +314,7 @@ const insurance: Strand = ({ company, chance, write }) => {
     return [
       {
         papers: notice,
-        movements: months.map((first): Movement => {
+        movements: paid.map((first): Movement => {
           const day = addDays(first, place);
           return {
             kind: "Insurance",
@@ -331,13 +331,13 @@ const insurance: Strand = ({ company, chance, write }) => {
 
 /** A bill each month, or none from a private owner. It rises once a year. */
 const rent: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (chance.happens(25)) return [];
   const isPrivate = chance.happens(35);
   const party = isPrivate ? "Ana Corvaisier" : "SCI des Quais";
   const risesIn = chance.between(0, 11);
   let price = chance.between(40, 180) * 10;
-  return company.months.map((month, index): Deal => {
+  return months.map((month, index): Deal => {
     if (index === risesIn) price = cent(price * 1.018);
     const day = addDays(month, chance.between(1, 5));
     if (isPrivate) {

@@ -1,5 +1,5 @@
 import { addDays, type Day } from "../../platform/accounting/records/days";
-import { cent, priceBetween, type Scene, type Strand, taxed } from "./papers";
+import { cent, priceBetween, type Scene, type Strand, taxed, totalOf } from "./papers";
 import type { Company, Deal, Kind, Movement, Paper } from "./told";
 
 const sold: Readonly<Record<Company["trade"], string>> = {
@@ -8,7 +8,6 @@ const sold: Readonly<Record<Company["trade"], string>> = {
   advice: "etudes_prestations",
   shop: "vente_marchandises",
 };
-const totalOf = (paper: Paper) => (paper.data.montants as { ttc: number }).ttc;
 
 function received(
   { company: { bank }, chance }: Scene,
@@ -42,7 +41,7 @@ const firms = [
 
 /** After weeks; two at once, in parts, or short of a bank's fee; with the number or without. */
 const soldToFirms: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (company.trade === "shop" && chance.happens(60)) return [];
   const often = company.trade === "advice" ? 80 : 35;
   return firms
@@ -51,7 +50,7 @@ const soldToFirms: Strand = (scene) => {
       const flat = chance.happens(40) ? chance.between(20, 300) * 10 : undefined;
       const patience = chance.oneOf([8, 20, 35, 50]);
       const usual = chance.between(150, 3500);
-      const invoices = company.months.flatMap((month) =>
+      const invoices = months.flatMap((month) =>
         chance.happens(often)
           ? write.sale({
               party,
@@ -119,11 +118,11 @@ const people: readonly [Person, ...Person[]] = [
 
 /** By transfer, cheque or card at distance, some by another one of the family; prices are often flat. */
 const soldToPeople: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   const most = { repairs: 7, works: 4, advice: 1, shop: 2 }[company.trade];
   const prices = [60, 90, 120, 240].map((price) => price + chance.between(0, 3) * 10);
   const isFlat = chance.happens(50);
-  return company.months.flatMap((month) => {
+  return months.flatMap((month) => {
     const invoices = Array.from({ length: chance.between(0, most) }, () => {
       const [first, last] = chance.oneOf(people);
       const ttc = isFlat
@@ -188,10 +187,10 @@ const insurers = ["Assurances du Midi", "AXA France IARD", "Mutuelle des Artisan
 
 /** An insurer pays the customer's invoice, less his excess, which he pays himself. */
 const paidByInsurers: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   const most = { repairs: 4, works: 1, advice: 0, shop: 0 }[company.trade];
   if (most === 0 || (company.trade === "works" && chance.happens(60))) return [];
-  return company.months.flatMap((month) =>
+  return months.flatMap((month) =>
     Array.from({ length: chance.between(0, most) }, (): Deal => {
       const [first, last] = chance.oneOf(people);
       const paper = write.sale({
@@ -225,10 +224,10 @@ const paidByInsurers: Strand = (scene) => {
 
 /** Paid by a public accountant, who bears nobody's name. */
 const soldToSchools: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (chance.happens(60)) return [];
   const party = chance.oneOf(["Mairie de Saint-Paul", "Lycée Jean Moulin", "École des Tilleuls"]);
-  return company.months.flatMap((month): readonly Deal[] => {
+  return months.flatMap((month): readonly Deal[] => {
     if (chance.happens(40)) return [];
     const paper = write.sale({
       party,
@@ -245,10 +244,10 @@ const soldToSchools: Strand = (scene) => {
 
 /** He had paid as much before. */
 const givenBack: Strand = (scene) => {
-  const { company, chance, write } = scene;
+  const { company, months, chance, write } = scene;
   if (chance.happens(60)) return [];
   const [first, last] = chance.oneOf(people);
-  const month = chance.oneOf(company.months);
+  const month = chance.oneOf(months);
   const amounts = taxed(priceBetween(chance, 40, 400));
   const category = sold[company.trade];
   const party = `${first} ${last}`;

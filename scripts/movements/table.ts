@@ -1,12 +1,14 @@
 import { groupBy } from "../../platform/accounting/records/group";
+import { inColumns } from "../lib/columns";
 import type { Judged, Verdict } from "./judge";
 
+/** A question may propose what is true, or something else. */
 const columns: Readonly<Record<string, Verdict>> = {
   "right %": "right",
-  "asked, right %": "asked rightly",
-  "asked, other %": "asked",
-  "sure, wrong %": "wrong",
-  "none %": "none",
+  "rightly asked %": "asked rightly",
+  "otherwise asked %": "asked",
+  "sure, but wrong %": "wrong",
+  "nothing %": "none",
 };
 const order: readonly Verdict[] = ["wrong", "asked", "none"];
 
@@ -21,25 +23,22 @@ export function tableOf(judged: readonly Judged[]): string {
   const kinds = [...groupBy(judged, ({ kind }) => kind)];
   const byName = kinds.toSorted(([one], [other]) => one.localeCompare(other));
   const rows: readonly (readonly [string, readonly Judged[]])[] = [...byName, ["all", judged]];
-  const width = Math.max(...rows.map(([name]) => name.length));
-  const line = (name: string, cells: readonly string[]) =>
-    [name.padEnd(width), ...cells.map((cell) => cell.padStart(14))].join(" ");
-  return [
-    line("", ["movements", ...Object.keys(columns)]),
-    ...rows.map(([name, all]) => {
-      const shares = Object.values(columns).map((verdict) => share(all, verdict) || "");
-      return line(name, [`${all.length}`, ...shares.map(String)]);
+  return inColumns(
+    ["movements", ...Object.keys(columns)],
+    rows.map(([name, all]) => {
+      const shares = Object.values(columns).map((verdict) => `${share(all, verdict) || ""}`);
+      return [name, [`${all.length}`, ...shares]];
     }),
-  ].join("\n");
+  );
 }
+
+const byKind = (one: Judged, other: Judged) =>
+  one.kind.localeCompare(other.kind) || one.company - other.company;
 
 /** What wasn't right, the worst first: as the bank wrote it, what was proposed and what was true. */
 export function listOf(judged: readonly Judged[]): string {
   return order
-    .flatMap((verdict) => judged.filter((one) => one.verdict === verdict))
-    .toSorted((one, other) =>
-      one.verdict === other.verdict ? one.kind.localeCompare(other.kind) : 0,
-    )
+    .flatMap((verdict) => judged.filter((one) => one.verdict === verdict).toSorted(byKind))
     .map(({ verdict, kind, company, movement: { day, label, amount }, proposed, truth }) =>
       [
         `${verdict.toUpperCase()}  ${kind}, company ${company}`,

@@ -24,6 +24,8 @@ export type Kind =
   | "Private customers"
   | "Cheques paid in"
   | "Cards at distance"
+  | "Takings"
+  | "Cash"
   | "Insurers of customers"
   | "Schools and towns"
   | "Aid and refunds"
@@ -52,11 +54,14 @@ export interface Debt {
   readonly amount: number;
 }
 
-/** What a movement was truly for: papers, an old debt that the balances name, or a category. */
+/** What a movement was truly for. */
 export type Purpose =
-  | { readonly pays: readonly Part[]; readonly fee?: number }
+  /** `or`: the category that tells it as well while its paper isn't there. */
+  | { readonly pays: readonly Part[]; readonly fee?: number; readonly or?: string }
+  /** An old debt that the balances name. */
   | { readonly settles: Debt }
-  | { readonly is: string };
+  /** A category; `isSecret` where only the owner can know it. */
+  | { readonly is: string; readonly isSecret?: true };
 
 export interface Movement {
   readonly kind: Kind;
@@ -81,7 +86,7 @@ export interface Company {
   readonly staff: readonly string[];
   readonly trade: "repairs" | "works" | "advice" | "shop";
   /** Its books begin here on its first day, or go on here with these balances. */
-  readonly balances: "none yet" | "not brought along" | "with names" | "in sums";
+  readonly balances: "none yet" | "not brought along" | "with names" | "in sums" | "imported";
   readonly bank: Bank;
   /** First days of the months that are kept. */
   readonly months: readonly [Day, ...Day[]];

@@ -1,3 +1,4 @@
+import { inColumns } from "../lib/columns";
 import { type Measured, measure, type Score } from "./measure";
 import { kinds } from "./payers";
 
@@ -30,16 +31,8 @@ export function tableOf({ payers, all, groups }: Measured): string {
     ["all", all],
     ...[...groups].toSorted(),
   ];
-  const width = Math.max(...rows.map(([name]) => name.length));
-  const line = (name: string, cells: readonly string[]) =>
-    [name.padEnd(width), ...cells.map((cell) => cell.padStart(10))].join(" ");
-  return [
-    line("", Object.keys(columns)),
-    ...rows.map(([name, score]) =>
-      line(
-        name,
-        Object.values(columns).map((cell) => cell(score)),
-      ),
-    ),
-  ].join("\n");
+  return inColumns(
+    Object.keys(columns),
+    rows.map(([name, score]) => [name, Object.values(columns).map((cell) => cell(score))]),
+  );
 }

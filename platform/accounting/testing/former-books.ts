@@ -11,7 +11,7 @@ export const entriesHead =
 
 /** Takes over another program's entries of the year; a newer file ("DIFF") adds those that lack. */
 export async function takeOver(
-  { books, done, year }: Bookkeeping,
+  { books, done, year }: Pick<Bookkeeping, "books" | "done" | "year">,
   entries: readonly FormerEntry[],
   mode: "FULL" | "DIFF" = "FULL",
 ) {
@@ -21,7 +21,7 @@ export async function takeOver(
     return lines.map((line) => {
       const [account, ...rest] = line.split(" ");
       const amount = Number(rest.at(-1));
-      const party = rest.length > 1 ? rest[0] : "";
+      const party = rest.slice(0, -1).join(" ");
       return [
         ...[journal, journal, index + 1, date, account, account, party, party, `P${index}`, date],
         ...["Reprise", Math.max(amount, 0), Math.max(-amount, 0), "", "", date, "", ""],
