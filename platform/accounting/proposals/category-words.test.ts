@@ -43,6 +43,9 @@ test.each<[text: string, category?: string, amount?: number]>([
   // Of staff, or the company's own insurer.
   ["PRLV MUTUELLE COTISATION T4", "urssaf assurance"],
   ["PRLV SEPA MMA IARD SA", "assurance"],
+  ["PRLV MUTUELLE DES ARTS LIB/PRIME", "assurance"],
+  ["PRLV SEPA HISCOX LIB/PRIME", "assurance"],
+  ["VIR PAUL MARCHAND PRIME"],
   ["PRLV PRO BTP", "urssaf"],
   ["ABONNEMENT COMPTE PRO", "services_bancaires"],
   ["VIR ANA CORVAISIER REMB FRAIS", "remboursement_cca"],
@@ -96,7 +99,9 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["PRLV DGFIP 2777 INTERETS CCA", "remboursement_cca"],
   ["VIR DGFIP DEGREVEMENT CFE", "prelevement_obligatoire", 120],
   ["VIR ASP AIDE APPRENTI", "subvention_exploitation", 500],
-  ["VIR AGENCE DE SERVICES ET DE PAIEMENT", "subvention_exploitation", 500],
+  // Banks cut long names.
+  ["VIR INST AGENCE DE SERVICES ET", "subvention_exploitation", 500],
+  ["VIR INST ASP AIDE UNIQUE APPREN", "subvention_exploitation", 500],
   ["VIR ASP PLOMBERIE", undefined, 500],
   ["DEBLOCAGE PRET 0042", "emprunt_versement", 24_000],
   ["ECHEANCE PRET 0042", "emprunt_versement"],
@@ -142,6 +147,7 @@ test.each([
   ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", false],
   ["PRLV URSSAF RHONE ALPES", true, "urssaf"],
   ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", true, "2026-11-20"],
+  ["PRLV MALAKOFF HUMANIS", false, "urssaf gerant_securite_sociale", true, "2026-11-20"],
   ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
 ])(
   "%s, of a manager who is employed %s, means %s",

@@ -44,7 +44,8 @@ const toOthers =
  * words may come from somebody else: "VIR REMB FRAIS".
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
-  assurance: /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard)\b/,
+  assurance:
+    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard)\b|\b(prlv|prelevement)\b.*\bprime\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|com(missions?)?|agios|abonnements?|forfaits?|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
@@ -110,7 +111,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   // Also what a fund pays back of a training.
   subvention_exploitation:
-    /^(?=.*\bremb\w*\b).*\bformations?\b|\b(asp(?! [a-z])|agence de services et de paiement|subventions?|aides? (unique )?(a l |aux? )?(apprenti\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
+    /^(?=.*\bremb\w*\b).*\bformations?\b|\b(asp(?! [a-z])|agence de services et|subventions?|aides? (unique )?(a l |aux? )?(appren\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   taxe_carburant_rendue: /\b(accise|ticpe)\b/,
   urssaf: /\b(urssaf|agirc|arrco)\b/,
@@ -141,7 +142,8 @@ function saysPerson(said: string, name: string) {
 
 /** All staff have one by law, and payslips owe it to the funds. The same name may insure the company itself. */
 const mutualInsurance: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
-const saysStaffsHealth = /^(?!.*\b(assur\w*|auto|rc|pro|multirisque|habitation)\b).*\bmutuelles?\b/;
+const saysStaffsHealth =
+  /^(?!.*\b(assur\w*|auto|rc|pro|multirisque|habitation|prime)\b).*\bmutuelles?\b/;
 
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
@@ -193,7 +195,8 @@ export function categoriesTold(
     : [];
   if (told.some(({ category }) => category === "urssaf")) {
     if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
-    if (hasStaff && !isManagersDay(movement.operation_date)) told.push(...ofManager);
+    if (hasStaff && !(saysWord(said, "urssaf") && isManagersDay(movement.operation_date)))
+      told.push(...ofManager);
     else told.unshift(...ofManager);
   }
   if (isStaffsHealth) told.sort((one, other) => Number(isOfFunds(other)) - Number(isOfFunds(one)));

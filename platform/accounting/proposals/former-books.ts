@@ -1,4 +1,4 @@
-import { isByCard, isRemittance } from "../records/bank-texts";
+import { isByCard, isDirectDebit, isRemittance } from "../records/bank-texts";
 import { daysBetween } from "../records/days";
 import { inFewWords, joined } from "../records/texts";
 import type { Known } from "./known";
@@ -13,15 +13,22 @@ const LONGEST = 61;
 /** In days: only a bank's own terminal pays out sooner. */
 const SOONEST = 3;
 
+export interface Former {
+  /** Last, where nothing else is likely. */
+  readonly place: "first" | "beside" | "last";
+  readonly proposal: Proposal;
+}
+
 /**
  * What is paid in the first weeks of books that somebody else kept before was often sold or bought in his time: its
  * piece isn't here, and none of ours is paid by it.
  */
 export function proposeFormer(
   { categories, begun }: Known,
-  { movement, moved, payer, payable, named, isExact, isWritten, isTakings }: LikelyPieces,
+  likely: LikelyPieces,
   closing: Proposal | undefined,
-): { readonly isLikeliest: boolean; readonly proposal: Proposal } | undefined {
+): Former | undefined {
+  const { movement, moved, payer, payable, named, isExact, isWritten, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
   const days = begun && date ? daysBetween(begun, date) : -1;
   const isIn = amount > 0;
@@ -32,14 +39,13 @@ export function proposeFormer(
   const isNamed = payable.some(
     (piece) => piece.id.includes(" ") && (named.has(piece) || isExact(piece)),
   );
-  const isOfBefore = isIn ? isTakings && payer.told !== "takings" : named.size > 0;
   const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
-  if (!begun || !rest || isNamed || !isOfBefore || days < 0 || days > longest) return undefined;
+  if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
   /** A bill of now that this may pay, in part or at its own rate. */
   const isOwed = payable.some(
     (piece) =>
-      isExact(piece) ||
-      (!isIn && named.has(piece) && isWritten(piece) && (piece.is_foreign || piece.open > moved)),
+      (isIn || isWritten(piece)) &&
+      (isExact(piece) || (!isIn && named.has(piece) && (piece.is_foreign || piece.open > moved))),
   );
   /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
   const soldByThen = payable
@@ -48,21 +54,33 @@ export function proposeFormer(
       const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
       return sum + piece.open * Math.min((2 * days) / all, 1);
     }, 0);
-  return {
-    isLikeliest:
-      !isOwed && (!isIn || soldByThen < moved || (days < SOONEST && !isRemittance(label))),
-    proposal: {
-      label: rest.label,
-      description: joined(
-        `Avant le ${inFewWords(begun)}`,
-        "Sans pièce",
-        // A micro business counts a sale when its money comes.
-        (isIn && rest.category === "avant_reprise" && rest.meaning) ||
-          "Déjà compté dans vos anciens comptes",
-      ),
-      lines: wholeLine("DIRECT", rest.category, movement),
-      // A lost receipt looks the same.
-      isDoubtful: true,
-    },
+  const placeOf = (): Former["place"] | undefined => {
+    if (isTakings && payer.told === "takings") return undefined;
+    if (isTakings) {
+      const isSooner = days < SOONEST && !isRemittance(label);
+      return !isOwed && (soldByThen < moved || isSooner) ? "first" : "beside";
+    }
+    if (named.size > 0) return isIn || isOwed ? "beside" : "first";
+    // Who takes money each month has a bill of now.
+    return isDirectDebit(label) ? undefined : "last";
   };
+  const place = placeOf();
+  return (
+    place && {
+      place,
+      proposal: {
+        label: rest.label,
+        description: joined(
+          `Avant le ${inFewWords(begun)}`,
+          "Sans pièce",
+          // A micro business counts a sale when its money comes.
+          (isIn && rest.category === "avant_reprise" && rest.meaning) ||
+            "Déjà compté dans vos anciens comptes",
+        ),
+        lines: wholeLine("DIRECT", rest.category, movement),
+        // A lost receipt looks the same.
+        isDoubtful: true,
+      },
+    }
+  );
 }

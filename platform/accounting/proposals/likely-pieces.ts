@@ -1,4 +1,6 @@
 import {
+  isByCard,
+  isDirectDebit,
   isNamedBy,
   isOfService,
   isOfTerminal,
@@ -86,12 +88,15 @@ export function likelyPieces(known: Known, movement: Movement) {
   // Some bill their subscription a day or two after they took its price.
   const isWritten = ({ date }: PayablePiece) =>
     (date ?? "") <= addDays(movement.operation_date ?? "9999-01-01", 3);
+  // Who takes the money himself may bill it a week later: more than a month before, he took another one.
+  const isTaken = isDirectDebit(movement.label) || isByCard(movement.label);
+  const lateness = (piece: PayablePiece) => {
+    if (isTaken && daysTo(piece) > 31) return 2;
+    return isWritten(piece) ? 0 : 1;
+  };
   const open = pieces
     .filter(({ open }) => open > 0)
-    .toSorted(
-      (one, other) =>
-        Number(isWritten(other)) - Number(isWritten(one)) || daysTo(one) - daysTo(other),
-    );
+    .toSorted((one, other) => lateness(one) - lateness(other) || daysTo(one) - daysTo(other));
   const along = open.filter(isAlong);
   const closings = along.filter(({ party, is_foreign }) => isOfTill(party) && !is_foreign);
   const likeliest = new Set(
@@ -112,6 +117,9 @@ export function likelyPieces(known: Known, movement: Movement) {
     [piece.paid, piece.category === "assurance" ? piece.open : 0].some((sum) =>
       isRepeated(toCents(moved), toCents(sum)),
     );
+  /** A half, a third or a quarter of it, as instalments are. */
+  const isShare = ({ open, paid }: PayablePiece) =>
+    [2, 3, 4].some((times) => Math.abs(toCents(open + paid) - times * toCents(moved)) <= times);
   return {
     movement,
     /** In euros, whichever way. */
@@ -162,6 +170,7 @@ export function likelyPieces(known: Known, movement: Movement) {
     isExpected,
     isAlong,
     isExact,
+    isShare,
     isBefore,
     isWritten,
     isPaidAgain: (piece: PayablePiece) => piece.open === 0 && isAlong(piece) && !piece.is_given_up,

@@ -1,19 +1,26 @@
-import { isOfTreasury, isRemittance, saysCheques } from "../records/bank-texts";
+import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { saysClaim, saysNoticed } from "./category-words";
-import { type PayablePiece, pieceName } from "./known";
+import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
 import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } from "./proposal";
 
+/** In days: some bill a month's price a week after they took it. */
+const HALF_A_MONTH = 15;
+
 const namesNoCustomer = (label: string) =>
   isRemittance(label) || saysCheques(label) || isOfTreasury(label) || saysClaim(label);
 
-/** "383,04" paid as 383,00. */
-function roundingOf(piece: PayablePiece, { moved, named, isAlong }: LikelyPieces): number {
+/** "383,04" paid as 383,00, or a cent more than its VAT comes to. Another purchase may have nearly the same price. */
+export function roundingOf(
+  piece: PayablePiece,
+  { movement, moved, named, isAlong }: LikelyPieces,
+): number {
   const cents = toCents(moved) - toCents(piece.open);
-  const isRounded = piece.open > 0 && cents !== 0 && Math.abs(cents) < 100;
+  const most = movement.amount > 0 || Number.isInteger(moved) ? 99 : 2;
+  const isRounded = piece.open > 0 && cents !== 0 && Math.abs(cents) <= most;
   return isRounded && isAlong(piece) && named.has(piece) && !piece.is_foreign ? cents / 100 : 0;
 }
 
@@ -30,12 +37,17 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
   const isOtherSum = piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
   /** Who gives a purchase back got his credit note's money already. */
   const isReturned = piece.open === 0 && !isAlong(piece) && piece.nature.startsWith("AVOIR");
-  /** More than a bill, or a part of one that came later, was paid for another one, or for one that is missing. */
+  const isNextMonths =
+    piece.nature === "FACTURE_FOURNISSEUR" &&
+    distance(piece.date, movement.operation_date) > HALF_A_MONTH;
+  const isLater =
+    !isWritten(piece) && (!isExact(piece) || isNextMonths || saysAdvance(movement.label));
+  /** More than a bill, or one that came later, was paid for another one, or for one that is missing. */
   const isForAnother =
     isAlong(piece) &&
     piece.open > 0 &&
-    rounding === 0 &&
-    ((moved > piece.open && !piece.is_foreign) || (!isExact(piece) && !isWritten(piece)));
+    !isNumbered(piece) &&
+    (isLater || (moved > piece.open && rounding === 0 && !piece.is_foreign));
   const isNotice = piece.nature === "AVIS_FISCAL" && isExact(piece) && saysNoticed(movement.label);
   return {
     label: pieceName(piece),
@@ -53,13 +65,13 @@ export function proposePiece(piece: PayablePiece, likely: LikelyPieces): Proposa
       rounding === 0
         ? [pieceLine(piece, movement)]
         : [wholePieceLine(piece), ...roundingLine(rounding)],
-    isSure: isExact(piece) && named.has(piece),
+    isSure: isExact(piece) && named.has(piece) && !isForAnother,
     isLast: isRatherNext(piece, likely),
     isDoubtful:
       isPaidAgain(piece) ||
       isOtherSum ||
       isReturned ||
-      (isForAnother && !isNumbered(piece)) ||
+      isForAnother ||
       !(named.has(piece) || namesNoCustomer(movement.label) || isNotice),
   };
 }

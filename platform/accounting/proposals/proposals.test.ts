@@ -955,7 +955,11 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
   ["a third of its bill", "PRLV SCI DES QUAIS 1/3", -300, { open: 900 }, ["own", former], false],
   ["its bill in dollars", "CB SCI DES QUAIS", -48, { open: 47, is_foreign: true }, ["own"], false],
   ["nothing, for a lost receipt", "CB SCI DES QUAIS 09/03", -45, { open: 900 }, [], false],
+  ["a third of its bill, by card", "CB SCI DES QUAIS", -300, { open: 900 }, ["own"], false],
   ["what was bought before", "PRLV SCI DES QUAIS", -700, { open: 90 }, [former, "own"], true],
+  ["what somebody unknown was owed", "VIR MACON LEROY", -247, {}, [former], true],
+  ["a bill that is missing", "PRLV LUMIERE ENERGIE", -247, {}, [], false],
+  ["a part of a bill, or one of before", "VIR SCI DES QUAIS", -80, {}, ["own", former], true],
   [
     "the last day before the first statement",
     "REMISE CB DU 28/02",
@@ -988,6 +992,7 @@ test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>(
   ["VIR MME LEROY ARRHES", 360, { open: 840, date: "2026-03-25" }, undefined, false],
   ["VIR MME LEROY", 360, { open: 840, date: "2026-03-25" }, "sale", true],
   ["VIR MME LEROY", 360, { open: 840 }, "sale", false],
+  ["VIR MME LEROY ARRHES", 420, { open: 420, date: "2026-03-25" }, "sale", true],
   // Nobody of that name pays out cards.
   ["VIR M MARTIN PHILIPPE", 820, { open: 840 }, undefined, false],
 ])("%s, %d €, beside an invoice with %o", (label, amount, sale, choice, isDoubtful) => {
@@ -1036,4 +1041,67 @@ test("what was bought anew isn't the return of a credit note", () => {
     piece("credit", { ...named, nature: "AVOIR_FOURNISSEUR", sign: 1, open: 0, paid: 120 }),
   ];
   expect(suggestionsFor({ pieces }, movement).every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
+
+test("a bill of this sum that comes weeks later may be the next month's", () => {
+  const isDoubtful = (date: string) =>
+    suggestionsFor({ pieces: [piece("bill", { ...named, date })] }, movement)[0]?.isDoubtful;
+  expect([isDoubtful("2026-03-12"), isDoubtful("2026-03-31")]).toEqual([false, true]);
+});
+
+test("who paid for the company gets several receipts back in one sum, which are no part of his wages", () => {
+  const pieces = [
+    ...[60, 24.96, 40.42, 12].map((open) =>
+      piece(`${open}`, { nature: "FRAIS", party: "Parking du Port", open }),
+    ),
+    piece("pay", { nature: "BULLETIN_PAIE", party: "Paul Marchand", open: 1391 }),
+  ];
+  const paid = (amount: number) =>
+    suggestionsFor({ pieces }, { ...movement, amount, label: "VIR PAUL MARCHAND FRAIS" }).map(
+      ({ lines }) => lines.map(({ choice }) => choice),
+    );
+  expect(paid(-125.38)).toEqual([["60", "24.96", "40.42"]]);
+  expect(paid(-99)).toEqual([]);
+});
+
+test("somebody of the family pays an invoice of this sum, rather than a part of a namesake's", () => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+  const pieces = [
+    piece("namesake", { ...sale, party: "Martin SAS", open: 2100, date: "2026-02-20" }),
+    piece("own", { ...sale, party: "Claire Martin" }),
+  ];
+  const found = suggestionsFor({ pieces }, { ...movement, amount: 120, label: "VIR LINA MARTIN" });
+  expect(choicesOf(found)).toEqual(["own", "namesake"]);
+  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
+
+test.each([
+  // Its debit was there before the books.
+  ["PRLV SCI DES QUAIS", "next"],
+  ["VIR SCI DES QUAIS", "old"],
+])("of two bills of one sum, %s pays the %s one", (label, choice) => {
+  const pieces = [
+    piece("old", { ...named, date: "2026-01-20" }),
+    piece("next", { ...named, date: "2026-03-17" }),
+  ];
+  expect(choicesOf(suggestionsFor({ pieces }, { ...movement, label }))[0]).toBe(choice);
+});
+
+test("another sum than his last pay is rather money that the manager takes for himself", () => {
+  const categories = ["remuneration_gerant", "remboursement_cca"].map((category) => ({
+    category,
+    label: category,
+  }));
+  const managers = [{ name: "Ana Corvaisier", is_employed: false }];
+  const found = (is_of_other_sum: boolean) => {
+    const usual = [
+      { category: "remuneration_gerant", date: "2026-02-28", is_undone: false, is_of_other_sum },
+    ];
+    const taken = { ...movement, label: "VIR ANA CORVAISIER" };
+    return suggestionsFor({ categories, managers, usual }, taken).map(
+      ({ lines, isDoubtful }) => `${lines[0]?.choice}${isDoubtful ? " ?" : ""}`,
+    );
+  };
+  expect(found(false)).toEqual(["remuneration_gerant", "remboursement_cca"]);
+  expect(found(true)).toEqual(["remboursement_cca ?", "remuneration_gerant ?"]);
 });

@@ -5,16 +5,17 @@ import {
   namedBy,
   namesPerson,
   saysAdvance,
+  saysCosts,
   saysWhole,
 } from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
-import { proposeFormer } from "./former-books";
+import { type Former, proposeFormer } from "./former-books";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
-import { proposePiece } from "./one-piece";
+import { proposePiece, roundingOf } from "./one-piece";
 import { paidPieces, proposeNetClosing } from "./paid-pieces";
 import { closingsOfDay, proposeClosings, proposePayouts } from "./payouts";
 import { type Proposal, wholeLine } from "./proposal";
@@ -40,7 +41,6 @@ const isSameSale = (one: Proposal, other: Proposal) =>
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
   const likely = likelyPieces(known, movement);
   const { moved, payable, instalments, named, isExact, isBefore, isTakings } = likely;
-  const propose = (piece: PayablePiece) => proposePiece(piece, likely);
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
@@ -95,14 +95,19 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const isOtherPurchase = (piece: PayablePiece) =>
     movement.amount < 0 &&
     !piece.is_foreign &&
-    Math.abs(piece.open - moved) >= 1 &&
+    !isExact(piece) &&
+    roundingOf(piece, likely) === 0 &&
     (piece.nature === "FRAIS" ||
       (piece.nature === "FACTURE_FOURNISSEUR" &&
         !likely.isNumbered(piece) &&
-        (isByCard(movement.label) || !saysWhole(movement.label, piece.party ?? ""))));
-  /** A deposit was taken off the invoice that came later: what is left of it is paid by other money. */
-  const isTakenOff = (piece: PayablePiece) =>
-    saysAdvance(movement.label) && !isExact(piece) && !likely.isWritten(piece);
+        (isByCard(movement.label)
+          ? !(likely.isShare(piece) && likely.isWritten(piece))
+          : !saysWhole(movement.label, piece.party ?? ""))));
+  /** A deposit was taken off the invoice that came later, and costs that were paid for the company are no part of wages. */
+  const isBeside = (piece: PayablePiece) =>
+    !isExact(piece) &&
+    ((saysAdvance(movement.label) && !likely.isWritten(piece)) ||
+      (saysCosts(movement.label) && piece.nature === "BULLETIN_PAIE"));
   /** Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038. */
   const isForAnother = (piece: PayablePiece) =>
     named.has(piece) &&
@@ -116,16 +121,38 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const paid = paidPieces(likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
-  /** Customers who owe the same sum several times pay the oldest first. */
+  /** Customers who owe several invoices pay the oldest first. */
   const byAge = (one: PayablePiece, other: PayablePiece) =>
-    movement.amount > 0 && likely.isWritten(one) && likely.isWritten(other)
+    movement.amount > 0 &&
+    [one, other].every((piece) => likely.isWritten(piece) && !isOfTill(piece.party))
       ? (one.date ?? "").localeCompare(other.date ?? "")
       : 0;
+  /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
+  const isOfFamily = (piece: PayablePiece) =>
+    isExact(piece) && namedBy(movement.label, { thirdParty: piece.party }) !== undefined;
   const rank = (piece: PayablePiece) =>
-    (piece.open < moved && !piece.is_foreign ? 2 : 0) + (isBefore(piece) ? 0 : 1);
+    (isOfFamily(piece) ? -4 : 0) +
+    (piece.open < moved && !piece.is_foreign ? 2 : 0) +
+    (isBefore(piece) ? 0 : 1);
   const former = proposeFormer(known, likely, closings[0]);
-  const ofBefore = former ? [former.proposal] : [];
-  return [
+  const ofBefore = (place: Former["place"]) => (former?.place === place ? [former.proposal] : []);
+  const propose = (piece: PayablePiece): Proposal => {
+    const proposal = proposePiece(piece, likely);
+    const isPartial = (one: PayablePiece) =>
+      one.open > moved &&
+      !one.is_foreign &&
+      !instalments.includes(one) &&
+      !likely.isNumbered(one) &&
+      !likely.isShare(one);
+    // It may be all of what was owed before, or a part of another one.
+    const isUnsure =
+      former !== undefined ||
+      payable.some(
+        (other) => other !== piece && (isOfFamily(other) || (named.has(other) && isPartial(other))),
+      );
+    return isPartial(piece) && isUnsure ? { ...proposal, isDoubtful: true } : proposal;
+  };
+  const found = [
     ...netClosing.filter(({ isSure }) => isSure),
     ...payable
       .filter((piece) => isExact(piece) && named.has(piece))
@@ -138,30 +165,31 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       isSure: transfers.length === 1,
     })),
     ...proposeCategories(known, movement, likely),
-    ...(former?.isLikeliest ? ofBefore : []),
+    ...ofBefore("first"),
     ...paid.onceMore.map(propose),
     ...orders.filter(isWhole),
     ...payable
       .filter((piece) => isExact(piece) !== named.has(piece) && !isTold(piece) && !isClosing(piece))
       .filter((piece) => !instalments.includes(piece) && !isOtherPurchase(piece))
-      .filter((piece) => !isTakenOff(piece))
+      .filter((piece) => !isBeside(piece))
       .filter((piece) => isExact(piece) || !isForAnother(piece))
       // The next days of a salon take cheques of the same price.
       .filter((piece) => closings.length === 0 || !isOfTill(piece.party) || isBefore(piece))
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
-      .toSorted((a, b) => rank(a) - rank(b))
+      .toSorted((a, b) => rank(a) - rank(b) || byAge(a, b))
       .map(propose),
     ...(isPart ? [...several, ...closings] : [...closings, ...several]).toSpliced(
       1,
       0,
-      ...(former?.isLikeliest ? [] : ofBefore),
+      ...ofBefore("beside"),
     ),
     ...slowTransfers.map((one) => proposeTransfer(one, movement)),
     ...lessFee.filter((one) => !closings.includes(one)),
     ...paid.others.map(propose),
     ...netClosing.filter(({ isSure }) => !isSure),
     ...paid.takenBack.map(propose),
-  ].slice(0, 3);
+  ];
+  return (found.length > 0 ? found : ofBefore("last")).slice(0, 3);
 }
 
 /** Closings that money from somebody unknown may be a part of, beside what was proposed for it. */

@@ -1,10 +1,16 @@
-import { isDirectDebit, isNamedBy, isOfTreasury, saysCheques } from "../records/bank-texts";
+import {
+  isDirectDebit,
+  isNamedBy,
+  isOfTreasury,
+  saysCheques,
+  saysCosts,
+} from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { inEuros, joined } from "../records/texts";
-import type { PayablePiece } from "./known";
+import { distance, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 
@@ -12,6 +18,9 @@ import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 const MOST_TOGETHER = 12;
 const MOST_FOR_FEW = 24;
 const FEW = 4;
+
+/** In days: who paid for the company gets it back with the next wages, or a month later. */
+const COSTS = 62;
 
 const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
 
@@ -68,7 +77,7 @@ const wasThere = (piece: PayablePiece, { isBefore, isWritten }: LikelyPieces) =>
 
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isAlong, isExact } = likely;
+  const { movement, moved, open, payable, named, isAlong, isBefore, isExact } = likely;
   const ofOneParty = groupBy(
     open.filter((piece) => named.has(piece)),
     ({ party }) => party ?? "",
@@ -89,31 +98,40 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   const wages = isDirectDebit(movement.label)
     ? []
     : [["Salaires", payable.filter(isPayslip)] as const];
-  return [...ofOneParty, ...ofOnePerson, ...customers, ...wages].flatMap(
-    ([party, own]): Proposal[] => {
-      const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
-      const found =
-        summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
-      if (found.length < 2) return [];
-      const rounding = (cents - sumOf(found, sign)) / 100;
-      return [
-        {
-          label: joined(party, `${found.length} pièces`),
-          description: joined(
-            ...found.map((piece) => {
-              const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
-              // Two customers may owe the same.
-              return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
-            }),
-            rounding === 0 ? "Somme exacte" : "À l’arrondi près",
-          ),
-          // All of each: what a credit note takes off an invoice is more than what moved.
-          lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
-          isSure: party !== "",
-        },
-      ];
-    },
-  );
+  // Others bear the names of shops alone.
+  const isCost = (piece: PayablePiece) =>
+    piece.nature === "FRAIS" &&
+    !piece.says &&
+    isBefore(piece) &&
+    distance(piece.date, movement.operation_date) <= COSTS;
+  const costs =
+    saysCosts(movement.label) && ofOnePerson.size === 0
+      ? [["Notes de frais", payable.filter(isCost)] as const]
+      : [];
+  const all = [...ofOneParty, ...ofOnePerson, ...customers, ...wages, ...costs];
+  return all.flatMap(([party, own]): Proposal[] => {
+    const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
+    const found =
+      summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
+    if (found.length < 2) return [];
+    const rounding = (cents - sumOf(found, sign)) / 100;
+    return [
+      {
+        label: joined(party, `${found.length} pièces`),
+        description: joined(
+          ...found.map((piece) => {
+            const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
+            // Two customers may owe the same.
+            return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
+          }),
+          rounding === 0 ? "Somme exacte" : "À l’arrondi près",
+        ),
+        // All of each: what a credit note takes off an invoice is more than what moved.
+        lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
+        isSure: party !== "" && own !== costs[0]?.[1],
+      },
+    ];
+  });
 }
 
 /** More of them come to many a sum by chance. */

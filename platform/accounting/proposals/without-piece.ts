@@ -57,15 +57,24 @@ export function proposeCategories(
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
   /** One fund takes what is due for staff and for the manager: another sum is rather for the other one. */
   const isForTwo = byWords.filter(({ category }) => contributions.has(category)).length > 1;
-  const isForEither = byWords.filter(({ category }) => insurances.has(category)).length > 1;
+  const eithers = known.hasTill ? [insurances] : [insurances, cash];
+  const isForEither = (own: string) =>
+    eithers.some(
+      (both) => both.has(own) && byWords.filter(({ category }) => both.has(category)).length > 1,
+    );
   const [last] = usual.filter((one) => !(isForTwo && one.is_of_other_sum));
+  /** Who got his pay the last time takes money for himself now. */
+  const isOther =
+    last?.is_of_other_sum === true &&
+    byWords.length > 0 &&
+    !byWords.some(({ category }) => category === last.category);
   const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
     if (hasPaper(category)) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
-    const isDoubtful = isOfOther || isForBoth(category) || isForCustomer(category);
+    const isDoubtful = isOfOther || isOther || isForBoth(category) || isForCustomer(category);
     return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
   });
   const told = byWords
@@ -81,13 +90,15 @@ export function proposeCategories(
           : "Nom reconnu",
       ),
       lines: wholeLine("DIRECT", category, movement),
-      isDoubtful: isForCustomer(category) || (isForEither && insurances.has(category)),
+      isDoubtful: isOther || isForCustomer(category) || isForEither(category),
     }));
-  return forWhichYear(known, movement, [...asBefore, ...told]);
+  return forWhichYear(known, movement, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
 }
 
 /** A mutual insurer takes what is due for staff's health, or for the company's own risks. */
 const insurances: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
+/** Taken for oneself, or for the first till. */
+const cash: ReadonlySet<string> = new Set(["depense_personnelle_associe", "retrait_especes"]);
 
 const contributions: ReadonlySet<string | undefined> = new Set([
   "urssaf",

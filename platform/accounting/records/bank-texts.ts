@@ -81,6 +81,10 @@ export const namesPerson = (label: string) => says(label, /\b(m|mr|mme|mlle|mons
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => says(text, /\b(acomptes?|arrhes)\b/);
 
+/** "VIR PAUL MARCHAND NOTE DE FRAIS": what he paid for the company. The bank's own fees begin with this word. */
+export const saysCosts = (label: string) =>
+  says(label, /^(?!frais).*\b(frais|ndf|remb\w*)\b/) && !isDirectDebit(label) && !isByCard(label);
+
 /** Who takes it is somebody else: it pays no wages, nor does it move money between own accounts. */
 export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement)\b(?! personnel)/);
 
