@@ -173,6 +173,12 @@ const rows: readonly Row[] = [
     "411 360, 44571 -100, 530 240, 707 -500",
   ],
   [
+    "what a till counts on account, and the customer's invoice",
+    closing("03-12", 500, { paid_later: 600 }),
+    sale({ date_facture: "03-31" }),
+    income,
+  ],
+  [
     "invoices that were paid by card, and the card reader's statement",
     together(
       sale({ numero_facture: "B-1", montants: taxed(300) }),

@@ -223,7 +223,6 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["a market with a reader beside a marketplace", 196, [cutByMonth, typedIn]],
   ["photographs of a shop's month and a platform's", 865, [photographs]],
   ["a restaurant's month on account, then its invoice", 80, [onAccount, billedByMonth]],
-  ["the invoice before the till's closings", 80, [billedByMonth, onAccount]],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

@@ -194,8 +194,9 @@ function accountOf<One extends TillReport>(
     const payouts = (means?.payouts ?? []).filter((one) => isSamePayer(label, one.label));
     const came = sumPaid(payouts);
     const usual = came / payouts.length;
-    // Nobody pays out a day in two parts, and platforms keep up to a quarter of a week.
-    const isSmall = open < usual * (isDaily ? 1 : meansBy(label, payer) === "card" ? 0.4 : 0.3);
+    // Nobody pays out a day in two parts, and a platform that pays a week at once may keep a quarter of it.
+    const isWeek = payouts.length === 1 && meansBy(label, payer) === "card";
+    const isSmall = open < usual * (isDaily ? 1 : isWeek ? 0.4 : 0.3);
     return came > 0 && (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005));
   };
   // That of the running week or month comes after most of its payouts. A week may end in the next month.
