@@ -13,8 +13,7 @@ const nameOf = (/** @type {string} */ siren) => `Atelier ${siren}`;
 
 /** From the choice of another company to its sidebar, beside what its database server needs to start. */
 export async function switching() {
-  // Beyond the server's own start, which another machine does in half the time.
-  const limit = 130;
+  const limit = 1.5;
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const { env, close } = await openScreen();
   const application = applicationIn(join(folder, "home"), env);
@@ -46,10 +45,10 @@ export async function switching() {
     close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
   }
+  const ratio = median(sidebars) / median(servers);
   print("server", `${median(servers).toFixed(0)} ms`);
   print("sidebar", `${median(sidebars).toFixed(0)} ms`);
-  const beyond = median(sidebars) - median(servers);
-  return isWithin("beyond it", beyond, limit, { digits: 0, unit: " ms" });
+  return isWithin("ratio", ratio, limit);
 }
 
 /** @param {Page} page @param {string} siren */

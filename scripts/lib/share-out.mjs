@@ -34,6 +34,8 @@ export async function shareOut(script, tasks, workers) {
 
 /** @param {(task: any) => Promise<unknown>} perform */
 export function takeTasks(perform) {
+  // Whoever stops the work doesn't tell its processes.
+  process.once("disconnect", () => process.exit());
   const tell = (/** @type {object} */ told) => process.send?.(told);
   process.on("message", async (/** @type {{ task: unknown }} */ { task }) => {
     try {

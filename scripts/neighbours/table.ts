@@ -1,4 +1,5 @@
 import { groupBy } from "../../platform/accounting/records/group";
+import { inColumns } from "../lib/columns";
 import { isSame, outcomes, type Result, type Table } from "./measure";
 import { ways } from "./owner";
 
@@ -19,34 +20,31 @@ function worst(results: readonly Result[]): readonly Result[] {
 }
 
 function tableOf(table: Table, results: readonly Result[]): string {
-  const columns = [...places(table), "questions", "payments"];
-  const cells = (played: readonly Result[]) => [
-    ...places(table).map((name) => worst(played).filter(({ outcome }) => outcome === name).length),
-    played.reduce((sum, { asked }) => sum + asked.length, 0),
-    played.reduce((sum, { waiting }) => sum + waiting, 0),
-  ];
+  const sum = (counts: readonly number[]) => counts.reduce((all, one) => all + one, 0);
+  const cells = (played: readonly Result[]) =>
+    [
+      ...places(table).map(
+        (name) => worst(played).filter(({ outcome }) => outcome === name).length,
+      ),
+      sum(played.map(({ asked }) => asked.length)),
+      sum(played.map(({ waiting }) => waiting)),
+    ].map(String);
   const rows: readonly (readonly [string, readonly Result[]])[] = [
     ...groupBy(results, ({ kind }) => kind),
     ["all, by the worst way", results],
     ...Object.keys(ways).map((way) => [way, results.filter((one) => one.way === way)] as const),
   ];
-  const width = Math.max(...rows.map(([name]) => name.length), table.length);
-  const line = (name: string, told: readonly (string | number)[]) =>
-    [
-      name.padEnd(width),
-      ...told.map((cell, at) => `${cell}`.padStart(columns[at]?.length ?? 0)),
-    ].join(" | ");
-  return [line(table, columns), ...rows.map(([name, played]) => line(name, cells(played)))].join(
-    "\n",
+  return inColumns(
+    [...places(table), "questions", "payments"],
+    rows.map(([name, played]) => [name, cells(played)]),
   );
 }
 
-export const tablesOf = (results: readonly Result[]): string =>
-  (Object.keys(outcomes) as Table[])
-    .map((table) => [table, results.filter((one) => one.table === table)] as const)
-    .filter(([, own]) => own.length > 0)
-    .map(([table, own]) => tableOf(table, own))
-    .join("\n\n");
+export const tablesOf = (results: readonly Result[]): readonly string[] =>
+  (Object.keys(outcomes) as Table[]).flatMap((table) => {
+    const own = results.filter((one) => one.table === table);
+    return own.length > 0 ? `${table}\n${tableOf(table, own)}` : [];
+  });
 
 const euros = ({ sum, vat }: Result["held"]) => `${sum.toFixed(2)} (VAT ${vat.toFixed(2)})`;
 
