@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
-import { openMovements } from "../testing/tellings";
+import { openMovements, statement } from "../testing/tellings";
 
 let desk: Bookkeeping;
 let restart: () => Promise<void>;
@@ -98,4 +98,34 @@ test("who says once that a bill will follow isn't asked about this supplier agai
   await bill("03-31", 250);
   ids.push(await note("03-26", 10, "unknown"));
   expect(await Promise.all(ids.map(desk.stageOf))).toEqual(ids.map(() => "rejected"));
+});
+
+test("what was bought by card beside deliveries isn't part of their bill", async () => {
+  await note("03-05", 100);
+  const bought = [await note("03-10", 40, "unknown"), await note("03-17", 50, "unknown")];
+  const pay = (day: string, sum: number) =>
+    statement([day, "CB BOUCHERIE MAILLARD", -sum]).tell(desk);
+  await pay("03-11", 48);
+  await bill("03-31", 200);
+  const stages = () => Promise.all(bought.map(desk.stageOf));
+  expect(await stages()).toEqual(["validated", "rejected"]);
+  await pay("03-18", 60);
+  expect(await stages()).toEqual(["validated", "validated"]);
+});
+
+test("a bill whose deliveries count in part asks, and the others count once it was a mere list", async () => {
+  const told = await note("03-05", 100, "company_cash_530");
+  await desk.approve(told);
+  const waiting = await note("03-12", 80);
+  const list = await bill("03-31", 180);
+  expect([await codesOf(list), await codesOf(waiting)]).toEqual([
+    ["bills_listed"],
+    ["delivery_unbilled"],
+  ]);
+  await desk.done("document_action", "RESOLVE_BLOCKING", {
+    document_id: list,
+    code: "bills_listed",
+    resolution: { action: "reject" },
+  });
+  expect(await codesOf(waiting)).not.toContain("delivery_unbilled");
 });

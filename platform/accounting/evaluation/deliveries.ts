@@ -1,8 +1,10 @@
 import type { Reader, Transaction } from "../core/database";
-import type { TiesOf } from "../core/ties";
+import { endsOrReturns, type TiesOf } from "../core/ties";
 import { isUnbilled } from "../core/unbilled";
 import { type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
+import { findListedBills } from "./listed-bills";
+import { arePaidApart } from "./paid-apart";
 import { putAside } from "./put-aside";
 
 const code = "delivery_unbilled";
@@ -26,10 +28,18 @@ const isBilled = `(note.third_party_id = bill.third_party_id OR ${isOfFuelCard})
 
 const isPaid = "EXISTS (SELECT FROM reconciliation_item WHERE doc_id = note.id)";
 
+/** A bill that was put aside as a mere list of what counts already leaves all of it to count. */
+const isListed = async (tx: Reader, id: string) =>
+  (await tx.first(
+    `SELECT FROM document WHERE stage = 'rejected' AND nature = 'FACTURE_FOURNISSEUR'
+       AND metadata #> '{answers,bills_listed,about}' ? $1 LIMIT 1`,
+    [id],
+  )) !== undefined;
+
 /** What was delivered on account. Where a paper tells nothing of its payment, those of its supplier before it do. */
 async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piece) {
   if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
-  if (skipped.some((one) => one.code === code)) return false;
+  if (skipped.some((one) => one.code === code) || (await isListed(tx, id))) return false;
   if (facts.settlementChannel !== "unknown") return facts.settlementChannel === "billed_later";
   const known = await tx.first(
     `SELECT FROM document note JOIN source_file file ON file.id = source_file_id
@@ -46,27 +56,54 @@ async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piec
   return known !== undefined;
 }
 
+interface Billed {
+  readonly note: string;
+  readonly bill: string;
+  readonly number: string | null;
+  readonly is_same_price: boolean;
+}
+
+/** Bills that may list some deliveries. */
+const findBills = (tx: Reader, which: string, id: string) =>
+  tx.all<Billed>(
+    `SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number,
+       bill.amount = note.amount AS is_same_price
+     FROM document note JOIN document bill ON ${isBilled}
+     WHERE ${which} ORDER BY note.id, bill.doc_date, bill.id`,
+    [id],
+  );
+
+/** What was bought there by card has a movement of its own; one delivery alone has the price of its bill. */
+const isPaidAlone = (tx: Reader, { note, bill, is_same_price }: Billed) =>
+  arePaidApart(tx, is_same_price ? [note, bill] : [note]);
+
+/** Where some of what it lists counts already, the bill asks, and the others wait for its answer. */
+async function isAsking(tx: Reader, { note, bill }: Billed): Promise<boolean> {
+  const listed = await findListedBills(tx, { id: bill });
+  const counting = `SELECT FROM document WHERE id = ANY ($1) AND id <> $2 AND NOT ${isUnbilled("document")}`;
+  return listed.includes(note) && (await tx.first(counting, [listed, note])) !== undefined;
+}
+
 /** Puts deliveries aside for the bill that lists them, whichever came last. Tells whether this piece is one. */
 export async function leaveToBill(tx: Transaction, piece: Piece): Promise<boolean> {
   if (piece.nature !== "FACTURE_FOURNISSEUR" && piece.nature !== "FRAIS") return false;
   const isNote = await isDelivery(tx, piece);
-  const billed = await tx.all<{ note: string; bill: string; number: string | null }>(
-    `SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number
-     FROM document note JOIN document bill ON ${isBilled}
-     WHERE ${isNote ? "note.id = $1" : `bill.id = $1 AND ${isUnbilled("note")}`} AND NOT ${isPaid}
-     ORDER BY note.id, bill.doc_date, bill.id`,
-    [piece.id],
-  );
-  for (const { note, bill, number } of billed) {
-    await putAside(tx, note, code, [bill], `Compris dans la facture ${number ?? ""}`.trim());
+  const which = isNote ? "note.id = $1" : `bill.id = $1 AND ${isUnbilled("note")}`;
+  let isAside = false;
+  for (const one of await findBills(tx, `${which} AND NOT ${isPaid}`, piece.id)) {
+    if ((await isPaidAlone(tx, one)) || (await isAsking(tx, one))) continue;
+    const reason = `Compris dans la facture ${one.number ?? ""}`.trim();
+    await putAside(tx, one.note, code, [one.bill], reason);
+    isAside = isNote;
   }
-  return isNote && billed.length > 0;
+  return isAside;
 }
 
 /** Of a delivery that was put aside for its bill. */
 export async function isStillBilled(tx: Reader, piece: Piece): Promise<boolean> {
-  const sql = `SELECT FROM document note JOIN document bill ON ${isBilled} WHERE note.id = $1 LIMIT 1`;
-  return (await isDelivery(tx, piece)) && (await tx.first(sql, [piece.id])) !== undefined;
+  if (!(await isDelivery(tx, piece))) return false;
+  const [billed] = await findBills(tx, "note.id = $1", piece.id);
+  return billed !== undefined && !(await isPaidAlone(tx, billed));
 }
 
 /** Only an invoice gives its VAT back, and it may bill less, or more than the papers that were kept. */
@@ -85,8 +122,13 @@ export async function deliveryQuestions(tx: Reader, piece: Piece): Promise<Raise
   ];
 }
 
-/** Who says of one that its bill will follow says so of all from this supplier. */
+/** Who says of one that its bill will follow says so of all from this supplier, and a bill may be none. */
 export const deliveryTies: TiesOf = (changed) => [
+  [
+    changed.in("document").where(endsOrReturns).ids,
+    `SELECT note.id FROM document bill JOIN document note USING (third_party_id)
+     WHERE bill.id = ANY ($) AND ${isUnbilled("note")}`,
+  ],
   [
     changed.telling("source_file", "extract_json").ids,
     `SELECT document.id FROM document JOIN document other USING (third_party_id)

@@ -9,21 +9,24 @@ import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
 import type { BookedList } from "./listed-bills";
+import { isBankToTell } from "./paid-apart";
 import type { Twin } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
 const reject = { value: "reject", label: "Écarter celle-ci" };
 
+/** What the bank pays apart comes back once its statement is there; nothing would tell so of other payments. */
+function isLikelySame(facts: Facts, { date, namedAs, isBill }: Twin): boolean {
+  if (facts.kind !== "invoice") return facts.kind === "tax_notice" || facts.date === date;
+  if (isBill) return !namedAs;
+  return namedAs != null || facts.number !== undefined || isBankToTell(facts);
+}
+
 export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin[]): Raised[] {
   const [twin] = twins;
   if (!twin) return [];
   const isOtherKind = twin.nature !== nature && twin.date !== null;
-  // The day alone may be that of two tickets.
-  const isLikely =
-    isOtherKind ||
-    twin.namedAs ||
-    facts.kind === "tax_notice" ||
-    (facts.kind === "invoice" && facts.number !== undefined);
+  const isLikely = isOtherKind || isLikelySame(facts, twin);
   const { aside } = twin;
   // Who bought the same several times in a day says so once.
   const together = twins.filter((one) =>
@@ -55,7 +58,11 @@ function besideReceipt({ kind }: Facts, { nature, date, namedAs }: Twin): string
   return `${other}${name} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
 }
 
-function likeness({ kind, date }: Facts, { namedAs, date: other }: Twin): string {
+function likeness({ kind, date }: Facts, { namedAs, isBill, date: other }: Twin): string {
+  if (isBill) {
+    const name = namedAs ? ` de «\u00a0${namedAs}\u00a0»` : "";
+    return `Un ticket${name} du même jour, du même montant, compte déjà avec sa TVA. Celui-ci est-il le reçu de la carte\u00a0?`;
+  }
   if (kind === "payslip") return "Le salaire de ce mois est déjà dans les comptes.";
   if (kind === "tax_notice") {
     return other === date

@@ -20,6 +20,7 @@ import {
 } from "./double-questions";
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
+import { arePaidApart } from "./paid-apart";
 import { findOtherTotal, findTwins } from "./twins";
 import { unanswered } from "./unanswered";
 
@@ -34,19 +35,46 @@ export const feeQuestions: Doubt = async (tx, piece) => {
   return [];
 };
 
+/** What several papers have in common says nothing once the bank shows a payment of each. */
+const unlessPaidApart =
+  (doubt: Doubt): Doubt =>
+  async (tx, piece) => {
+    const asked = await doubt(tx, piece);
+    const others = asked.flatMap(({ about = [] }) => about);
+    return others.length > 0 && (await arePaidApart(tx, [piece.id, ...others])) ? [] : asked;
+  };
+
+/** Also of sales that were approved. */
+export const sameSalesQuestions = (tx: Transaction, piece: Piece, isBooked = false) =>
+  unlessPaidApart(async () => sameSalesQuestion(piece, await findSameSales(tx, piece), isBooked))(
+    tx,
+    piece,
+  );
+
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([
   ["duplicate_suspect", async (tx, piece) => duplicateQuestion(piece, await findTwins(tx, piece))],
-  ["number_used_twice", async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))],
-  ["bills_listed", async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))],
+  [
+    "number_used_twice",
+    unlessPaidApart(async (tx, piece) => otherTotalQuestion(await findOtherTotal(tx, piece))),
+  ],
+  [
+    "bills_listed",
+    unlessPaidApart(async (tx, piece) => listQuestion(piece, await findListedBills(tx, piece))),
+  ],
   ["fees_withheld", feeQuestions],
-  ["list_booked", async (tx, piece) => bookedListQuestion(piece, await findBookedList(tx, piece))],
+  [
+    "list_booked",
+    unlessPaidApart(async (tx, piece) =>
+      bookedListQuestion(piece, await findBookedList(tx, piece)),
+    ),
+  ],
   ["bill_expected", awaitedQuestions],
   ["fuel_in_mileage", fuelQuestions],
   [
     "payment_counted",
     async (tx, piece) => {
-      const asked = sameSalesQuestion(piece, await findSameSales(tx, piece));
+      const asked = await sameSalesQuestions(tx, piece);
       if (asked.length > 0) return asked;
       return categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece));
     },

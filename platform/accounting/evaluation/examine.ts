@@ -36,7 +36,7 @@ import { takeBankRate } from "../reconciliation/bank-rates";
 import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
-import { findSameSales, isStillTold } from "../reconciliation/same-sales";
+import { isStillTold } from "../reconciliation/same-sales";
 import {
   isTotalPaid,
   loadSettlementState,
@@ -48,9 +48,10 @@ import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { deliveryQuestions, isStillBilled, leaveToBill } from "./deliveries";
-import { billedPayoutQuestion, sameSalesQuestion } from "./double-questions";
-import { doubleQuestions, doubts, feeQuestions } from "./doubts";
+import { billedPayoutQuestion } from "./double-questions";
+import { doubleQuestions, doubts, feeQuestions, sameSalesQuestions } from "./doubts";
 import { formerBalance } from "./former-balance";
+import { arePaidApart } from "./paid-apart";
 import { unexplainedPay } from "./pay-advances";
 import { dataQuestions, isOriented, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
@@ -182,7 +183,7 @@ async function questionsSince(
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece), true),
     ...(await feeQuestions(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
-    ...sameSalesQuestion(piece, await findSameSales(tx, piece), true),
+    ...(await sameSalesQuestions(tx, piece, true)),
   ];
 }
 
@@ -266,7 +267,9 @@ async function isWantedAgain(
   if (!doubt) return !answers[asideFor];
   const about = answers[asideFor]?.about ?? [];
   if (await isTakenBack(tx, about)) return false;
-  if (asideFor === "payment_counted") return !(await isStillTold(tx, about));
+  if (asideFor === "payment_counted") {
+    return (await arePaidApart(tx, [piece.id, ...about])) || !(await isStillTold(tx, about));
+  }
   const asked = await doubt(tx, piece);
   return asked.length === 0 || unanswered(asked, piece).length > 0;
 }

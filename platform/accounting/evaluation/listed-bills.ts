@@ -77,7 +77,10 @@ const askedBills = `(
  * The bills that this one adds up: suppliers send a list of what they billed in a week or a month, and an invoice
  * of what was taken with their card, a ticket each time.
  */
-export async function findListedBills(tx: Reader, { id }: Piece): Promise<readonly string[]> {
+export async function findListedBills(
+  tx: Reader,
+  { id }: Pick<Piece, "id">,
+): Promise<readonly string[]> {
   const found = await tx.first<{ bills: string[] }>(
     `SELECT coalesce(asked.bills, listed.bills) AS bills
      FROM document LEFT JOIN LATERAL ${askedBills} AS asked ON true

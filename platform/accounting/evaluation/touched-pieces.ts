@@ -39,6 +39,7 @@ import { awaitedTies } from "./awaited-bills";
 import { deliveryTies } from "./deliveries";
 import { formerBalanceTies } from "./former-balance";
 import { fuelTies } from "./fuel-in-mileage";
+import { paidApartTies } from "./paid-apart";
 import { payAdvanceTies } from "./pay-advances";
 import { twinTies } from "./twins";
 
@@ -77,6 +78,7 @@ const allTies: readonly TiesOf[] = [
   movementTies,
   accountTies,
   twinTies,
+  paidApartTies,
   keptFeeTies,
   keptRepairTies,
   fuelTies,

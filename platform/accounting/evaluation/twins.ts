@@ -11,6 +11,7 @@ import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
+import { arePaidApart, doublesOf, isBankToTell } from "./paid-apart";
 import { putAside } from "./put-aside";
 
 /** A piece that may tell of the same as another one. */
@@ -20,6 +21,8 @@ export interface Twin {
   readonly date: Day | null;
   /** Set where the paper names somebody else. */
   readonly namedAs?: string | null;
+  /** It tells the VAT of what a card's slip paid. */
+  readonly isBill?: boolean;
   /** It counts for this one, which says the same and was put aside. */
   readonly aside?: string;
 }
@@ -48,10 +51,17 @@ const isFineOf = (amount: string) => `other.amount = ${amount}
 const bearsVat = (piece: string) => `EXISTS (SELECT FROM source_file
   WHERE id = ${piece}.source_file_id AND extract_json #>> '{montants,has_taxes}' = 'true')`;
 
-/** In SQL: a card's slip tells no VAT, and comes when the invoice is due: at the latest 45 days after its month. */
-const isSlipOf = (slip: string, invoice: string) => `(${slip}.nature = 'FRAIS'
-  AND ${invoice}.nature = 'FACTURE_FOURNISSEUR' AND ${slip}.doc_date - ${invoice}.doc_date BETWEEN 0 AND 76
-  AND ${bearsVat(invoice)} AND NOT ${bearsVat(slip)})`;
+/**
+ * In SQL: a card's slip tells no VAT, which its bill does. It is of the same day as a ticket, and comes when an invoice
+ * is due, at the latest 45 days after its month, unless that one was paid on another day.
+ */
+const isSlipOf = (slip: string, bill: string) => `(is_slip(${slip}) AND ${bearsVat(bill)}
+  AND ${slip}.doc_date - ${bill}.doc_date
+    BETWEEN 0 AND CASE ${bill}.nature WHEN 'FACTURE_FOURNISSEUR' THEN 76 WHEN 'FRAIS' THEN 0 END
+  AND NOT EXISTS (
+    SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+    JOIN bank_transaction txn ON txn.id = txn_id
+    WHERE doc_id = ${bill}.id AND value_date NOT BETWEEN ${slip}.doc_date - 3 AND ${slip}.doc_date + 10))`;
 
 /** Natures of the pieces that may tell of the same. */
 function comparable({ nature, facts }: Piece): readonly Nature[] {
@@ -67,6 +77,12 @@ function comparable({ nature, facts }: Piece): readonly Nature[] {
 function plainNumber(number: string): string {
   return `regexp_replace(lower(${number}), '[^a-z0-9]', '', 'g')`;
 }
+
+/** In SQL: the same, but for a short name that only tells the day or the month: others of them may share it. */
+const ownNumber = (number: string, day: string) => `CASE
+  WHEN regexp_replace(${number}, '\\D', '', 'g') IN (
+    to_char(${day}, 'YYYY'), to_char(${day}, 'MMYYYY'), to_char(${day}, 'DDMMYYYY')) THEN ''
+  ELSE ${plainNumber(number)} END`;
 
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
@@ -89,6 +105,9 @@ const isReminder = `EXISTS (
 export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const apart = toldApart(piece, "duplicate_suspect");
   const twins = (await findAlike(tx, piece)).filter(({ id }) => !apart.includes(id));
+  if (twins.length === 0 || (await arePaidApart(tx, [piece.id, ...twins.map(({ id }) => id)]))) {
+    return [];
+  }
   const { answer, about } = piece.answers.duplicate_suspect ?? {};
   const same = answer === "reject" ? twins.filter(({ id }) => about?.includes(id)) : [];
   return same.length > 0 ? same : twins;
@@ -110,7 +129,7 @@ export async function leaveToInvoice(tx: Transaction, piece: Piece): Promise<boo
      ORDER BY other.doc_date LIMIT 1`,
     [id, toldApart(piece, "duplicate_suspect")],
   );
-  if (!paid) return false;
+  if (!paid || (await arePaidApart(tx, [id, paid.id]))) return false;
   const code = "duplicate_suspect";
   await putAside(tx, id, code, [...subjectOf(code, piece.read), paid.id], "Doublon");
   return true;
@@ -124,7 +143,7 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const { id, thirdPartyId, facts } = piece;
   const find = (condition: string, ...values: readonly unknown[]) =>
     tx.all<Twin>(
-      `SELECT other.id, other.nature, other.doc_date AS date,
+      `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
          CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
        FROM document other JOIN document mine ON mine.id = $1
        LEFT JOIN third_party party ON party.id = other.third_party_id
@@ -138,33 +157,39 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   switch (facts.kind) {
     case "invoice": {
       if (!facts.total) return [];
-      const theirs = plainNumber("other.metadata->>'invoice_number'");
-      const mine = plainNumber("$5");
-      const [price, ...named] = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
+      const named = "other.metadata->>'invoice_number'";
+      const [theirs, mine] = [ownNumber(named, "other.doc_date"), ownNumber("$5", "$6::date")];
+      // Who pays by himself often asks for the invoice at the end of the month, and no movement will tell.
+      const isOfMonth = isBankToTell(facts)
+        ? "false"
+        : "date_trunc('month', other.doc_date) = date_trunc('month', $6::date)";
+      const [price, ...told] = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
       const twins = await find(
         `${hasSameAmount("other", "mine")} AND (
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
              OR other.doc_date = $6 AND (
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
-             OR other.nature <> mine.nature AND abs(other.doc_date - $6::date) <= ${daysApart}
+             OR other.nature <> mine.nature
+               AND (abs(other.doc_date - $6::date) <= ${daysApart} OR ${isOfMonth})
              OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")})
            -- Shops have a name over their door, and another one in the register.
-           OR other.doc_date = $6 AND ${isWithin(theirs, mine, 4)})
+           OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
+           OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)})
          OR ${isFineOf("$4")}`,
         price,
-        ...named,
+        ...told,
       );
       if (!thirdPartyId) return twins;
       const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
         otherNames,
         [id, alike],
       );
-      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...named]);
+      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...told]);
       return [
         ...twins,
         ...standing.filter((one) => !twins.some((twin) => twin.id === one.id)),
         ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
-        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, price, ...named])),
+        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, price, ...told])),
       ];
     }
     case "payslip": {
@@ -227,7 +252,8 @@ export async function findOtherTotal(tx: Reader, piece: Piece): Promise<string |
   const found = await tx.first<{ id: string }>(
     `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
      WHERE other.third_party_id = $2 AND other.nature = $3 AND other.amount <> mine.amount
-       AND ${plainNumber("other.metadata->>'invoice_number'")} = nullif(${plainNumber("$4")}, '')
+       AND ${ownNumber("other.metadata->>'invoice_number'", "other.doc_date")}
+         = nullif(${ownNumber("$4", "mine.doc_date")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
        AND counts(other)
        AND stands_before(other, mine) AND other.id <> ALL ($5)
@@ -278,12 +304,6 @@ function doubleKeys({ extract_json }: Row): string[] {
       .filter(Boolean),
   ];
 }
-
-/** Pieces that were asked about because they look like one of these, or list it. */
-const doublesOf = (ids: string) => `SELECT id FROM document
-  WHERE jsonb_path_query_array(blocking_reasons,
-      '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
-    AND blocking_reasons IS NOT NULL`;
 
 export const twinTies: TiesOf = (changed) => [
   // Their double may be gone, or may have come.
