@@ -15,7 +15,7 @@ const MARK_SHOWN = 1_200;
 
 /** What the application shows first, on a day with a company: its mark, text to read, a prompt to type. */
 export async function start() {
-  const limits = { ratio: 1.3, wait: 500 };
+  const limits = { beyond: 200, wait: 500 };
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const { env, close } = await openScreen();
 
@@ -53,14 +53,14 @@ export async function start() {
     close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
   }
-  const ratio = median(times.mark) / median(times.empty);
   print("empty page", `${median(times.empty).toFixed(0)} ms`);
   print("application", `${median(times.mark).toFixed(0)} ms`);
   print("first text", `${median(times.text).toFixed(0)} ms`);
   print("first prompt", `${median(times.prompt).toFixed(0)} ms`);
+  const beyond = median(times.mark) - median(times.empty);
   const wait = median(times.prompt) - median(times.mark) - MARK_SHOWN;
   return [
-    isWithin("ratio", ratio, limits.ratio),
+    isWithin("beyond it", beyond, limits.beyond, { digits: 0, unit: " ms" }),
     isWithin("prompt's wait", wait, limits.wait, { digits: 0, unit: " ms after the mark" }),
   ].every(Boolean);
 }

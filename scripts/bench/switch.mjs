@@ -13,7 +13,8 @@ const nameOf = (/** @type {string} */ siren) => `Atelier ${siren}`;
 
 /** From the choice of another company to its sidebar, beside what its database server needs to start. */
 export async function switching() {
-  const limit = 1.5;
+  // Beyond the server's own start, which another machine does in half the time.
+  const limit = 130;
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const { env, close } = await openScreen();
   const application = applicationIn(join(folder, "home"), env);
@@ -45,10 +46,10 @@ export async function switching() {
     close();
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
   }
-  const ratio = median(sidebars) / median(servers);
   print("server", `${median(servers).toFixed(0)} ms`);
   print("sidebar", `${median(sidebars).toFixed(0)} ms`);
-  return isWithin("ratio", ratio, limit);
+  const beyond = median(sidebars) - median(servers);
+  return isWithin("beyond it", beyond, limit, { digits: 0, unit: " ms" });
 }
 
 /** @param {Page} page @param {string} siren */
