@@ -53,25 +53,26 @@ export function storyFrom(number: number, count: number): Story {
 
 /** Who owes the same sum several times pays the oldest first, unless he names another one. */
 function inOrder(movements: readonly Movement[]): readonly Movement[] {
-  const only = ({ purpose, label }: Movement): Part | undefined => {
-    const [part, ...others] = "pays" in purpose ? purpose.pays : [];
-    if (!part?.paper.data.montants || others.length > 0) return undefined;
-    const isNamed = label.includes(String(part.paper.data.numero_facture));
-    return part.amount === totalOf(part.paper) && !isNamed ? part : undefined;
-  };
-  const like = groupBy(movements, (one) => {
-    const part = only(one);
-    return part && `${part.paper.nature} ${partyOf(part.paper)} ${part.amount}`;
-  });
-  const oldest = new Map<Movement, Part>();
-  for (const [key, same] of like) {
-    const parts = key ? same.flatMap((one) => only(one) ?? []) : [];
-    const byDay = parts.toSorted((one, other) => one.paper.day.localeCompare(other.paper.day));
-    for (const [index, part] of byDay.entries()) oldest.set(same[index] as Movement, part);
+  const unnamed = movements.flatMap(({ purpose, label }) =>
+    ("pays" in purpose ? purpose.pays : []).filter(
+      ({ paper, amount }) =>
+        paper.data.montants &&
+        amount === totalOf(paper) &&
+        !label.includes(String(paper.data.numero_facture)),
+    ),
+  );
+  const paid = new Map<Part, Paper>();
+  const keyOf = ({ paper, amount }: Part) => `${paper.nature} ${partyOf(paper)} ${amount}`;
+  for (const same of groupBy(unnamed, keyOf).values()) {
+    const papers = same.map(({ paper }) => paper);
+    const oldest = papers.toSorted((one, other) => one.day.localeCompare(other.day));
+    for (const [index, part] of same.entries()) paid.set(part, oldest[index] ?? part.paper);
   }
   return movements.map((movement) => {
-    const part = oldest.get(movement);
-    return part ? { ...movement, purpose: { ...movement.purpose, pays: [part] } } : movement;
+    const { purpose } = movement;
+    if (!("pays" in purpose)) return movement;
+    const pays = purpose.pays.map((part) => ({ ...part, paper: paid.get(part) ?? part.paper }));
+    return { ...movement, purpose: { ...purpose, pays } };
   });
 }
 
