@@ -1026,6 +1026,7 @@ test("a bounced cheque is none of the cards of its amount, and no later money", 
     { ...own, label },
     beside("cards", "2026-03-09", "REMISE CB 0903"),
     beside("next", "2026-03-12", "REMISE CHEQUE 12"),
+    beside("again", "2026-03-14", "VIR YVES TANGUY CHEQUE REJETE"),
   ];
   const bounced = { ...movement, label };
   expect(suggestionsFor({ movements }, bounced)).toEqual([]);

@@ -25,12 +25,18 @@ export function otherSidesOf(
   { days = LONGEST_TRANSFER, isChosen = false } = {},
 ): readonly OtherSide[] {
   const own = movements.find((one) => one.id === id);
-  /** What came back is older than the movement that says so, and was paid in the same way. */
+  /**
+   * What came back is older than the movement that says so, and was paid in the same way. Who pays anew names the cheque
+   * that bounced: his money undoes nothing.
+   */
   const isUndone = (one: OpenMovement) =>
     own !== undefined &&
     saysCheques(one.label) === saysCheques(own.label) &&
     [[one, own] as const, [own, one] as const].some(
-      ([first, next]) => saysUndone(next.label) && (first.date ?? "") <= (next.date ?? ""),
+      ([first, next]) =>
+        saysUndone(next.label) &&
+        !saysUndone(first.label) &&
+        (first.date ?? "") <= (next.date ?? ""),
     );
   const isBetween = (one: OpenMovement) =>
     one.place !== own?.place && !isDirectDebit(one.label) && !isDirectDebit(own?.label ?? "");
