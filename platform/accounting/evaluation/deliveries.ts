@@ -39,8 +39,10 @@ const isListed = async (tx: Reader, id: string) =>
 /** What was delivered on account. Where a paper tells nothing of its payment, those of its supplier before it do. */
 async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piece) {
   if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
-  if (skipped.some((one) => one.code === code) || (await isListed(tx, id))) return false;
-  if (facts.settlementChannel !== "unknown") return facts.settlementChannel === "billed_later";
+  if (skipped.some((one) => one.code === code)) return false;
+  if (facts.settlementChannel !== "unknown") {
+    return facts.settlementChannel === "billed_later" && !(await isListed(tx, id));
+  }
   const known = await tx.first(
     `SELECT FROM document note JOIN source_file file ON file.id = source_file_id
      WHERE third_party_id = $1 AND nature = 'FRAIS' AND note.id <> $2
@@ -53,7 +55,7 @@ async function isDelivery(tx: Reader, { id, facts, thirdPartyId, skipped }: Piec
      LIMIT 1`,
     [thirdPartyId, id],
   );
-  return known !== undefined;
+  return known !== undefined && !(await isListed(tx, id));
 }
 
 interface Billed {
