@@ -1,20 +1,20 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openPlayer, pairs } from "./measure";
 
-/** The harm that a rule did once, beside what looks like it. */
+/** What did most harm once, and doubles that look like it. */
 const played = [
-  "hotel: two stays, invoices",
-  "toll: there and back",
-  "software: two subscriptions, one day",
-  "two tickets of one shop, one day, one price, numbers",
-  "sold: 400, 400, then 800",
-  "two customers of one family",
+  "number read: the customer's, phone by month",
   "photographed twice",
-  "reminder",
-  "invoice and its card slip",
-  "subscription: invoice and receipt of payment",
+  "helper: 400, 400, then 800",
   "statement of account with two bills",
+  "invoice to pay at 30 days, and a card purchase of the same sum",
+  "invoice and its card slip",
+  "a shop's ticket, and its invoice for another purchase, a week later",
+  "subscription: invoice and receipt of payment",
+  "till: 300, 200, then 500 at a month's start",
   "closings, and the month's",
+  "two tickets of one shop, one day, one price, numbers",
+  "restaurant: bill and card slip, both with numbers, the owner's card",
 ];
 
 const right = ["quiet and right", "asked, keeps all", "counts once"];
