@@ -103,19 +103,27 @@ const typedIn: Bring = async (desk) => [
     paid_by_card: 240,
   }),
 ];
-const onAccount: Bring = (desk) =>
-  Promise.all(
-    ["11", "25"].map((day) =>
-      sale(desk, `03-${day}`, "Clients de passage", taxed(200), {
-        numero_facture: `Z ${day}`,
-        settlement_channel: "company_cash_530",
-        paid_by_card: 150,
-        paid_later: 36,
-      }),
-    ),
-  );
+const soldOnAccount =
+  (month: string): Bring =>
+  (desk) =>
+    Promise.all(
+      ["11", "25"].map((day) =>
+        sale(desk, `${month}-${day}`, "Clients de passage", taxed(200), {
+          numero_facture: `Z ${month}-${day}`,
+          settlement_channel: "company_cash_530",
+          paid_by_card: 150,
+          paid_later: 36,
+        }),
+      ),
+    );
+const onAccount = soldOnAccount("03");
 const billedByMonth: Bring = async (desk) => [
   await sale(desk, "03-31", "Le Vieux Four", taxed(60), { numero_facture: "F-12" }),
+];
+/** What the last month was billed for says nothing of this one. */
+const billedToTwo: Bring = async (desk) => [
+  await sale(desk, "04-30", "Le Vieux Four", taxed(20), { numero_facture: "F-13" }),
+  await sale(desk, "04-30", "École du Port", taxed(40), { numero_facture: "F-14" }),
 ];
 /** Both were photographed, which tells nothing of whose sales they are. */
 const photographs: Bring = async (desk) => {
@@ -223,6 +231,11 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["a market with a reader beside a marketplace", 196, [cutByMonth, typedIn]],
   ["photographs of a shop's month and a platform's", 865, [photographs]],
   ["a restaurant's month on account, then its invoice", 80, [onAccount, billedByMonth]],
+  [
+    "the next month, billed to two customers",
+    160,
+    [onAccount, billedByMonth, soldOnAccount("04"), billedToTwo],
+  ],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],

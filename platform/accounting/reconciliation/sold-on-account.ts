@@ -49,7 +49,7 @@ export async function findSoldOnAccount(
   if (closings.length === 0) return undefined;
   const all = closings.map((one) => ({ piece: one, amount: toCents(one.sold) }));
   const ofMonth = all.filter((one) => one.piece.is_of_month);
-  const { billed, last } = await toldBefore(tx, piece, closings);
+  const { billed, last } = await toldBefore(tx, piece, ofMonth);
   const left = subtract(add(...ofMonth.map(({ amount }) => amount)), toCents(billed));
   const exact = left === total ? ofMonth : inRow(total, all, 7);
   const parts = exact ?? (left > total && last !== "keep" ? ofMonth : []);
@@ -64,7 +64,7 @@ const isBilledBy = (closing: string, invoice: string) =>
     AND ${closing}.doc_date BETWEEN ${invoice}.doc_date - 45 AND ${invoice}.doc_date`;
 
 /** What other customers were billed for of these closings, and what was said of this one's last invoice. */
-async function toldBefore(tx: Reader, { id }: Piece, closings: readonly Closing[]) {
+async function toldBefore(tx: Reader, { id }: Piece, ofMonth: SoldOnAccount["parts"]) {
   const told = await tx.first<{ readonly billed: number; readonly last: "keep" | "reject" | null }>(
     `SELECT coalesce(sum(other.amount) FILTER (WHERE answer = 'reject'
          AND other.metadata #> '{answers,payment_counted,about}' ?| $2), 0) AS billed,
@@ -74,7 +74,7 @@ async function toldBefore(tx: Reader, { id }: Piece, closings: readonly Closing[
      JOIN third_party party ON party.id = other.third_party_id AND NOT is_of_till(party.name)
      CROSS JOIN LATERAL (SELECT ${answerSql("other", "payment_counted")} AS answer) AS told
      WHERE mine.id = $1 AND answer IN ('keep', 'reject')`,
-    [id, closings.map((one) => one.id)],
+    [id, ofMonth.map((one) => one.piece.id)],
   );
   return told ?? { billed: 0, last: null };
 }
