@@ -84,6 +84,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["CB INPI GUICHET UNIQUE"],
   ["PRLV DGFIP PAS 0526", "pas_salaries"],
   ["PRLV SEPA DGFIP PASDSN082026", "pas_salaries"],
+  ["PRLV SEPA DIRECTION GENERALE DES FINANCES PUBLIQUES PASDSN082026", "pas_salaries"],
+  ["PRLV DIRECTION GENERALE DES FINANCES PUB IS1-092026-2571", "impot_benefice"],
   ["PRLV SEPA DGFIP IS1-092026-2571", "impot_benefice"],
   ["PRLV SEPA DGFIP CFE1-2026", "prelevement_obligatoire"],
   ["PRLV DGFIP IMPOT SOCIETES SOLDE 2026", "impot_benefice"],

@@ -3,6 +3,10 @@ import { plainWords } from "../records/names";
 import type { DirectCategory } from "../records/reconciliation";
 import { fitsSide, type Known, type Movement } from "./known";
 
+/** Banks write "DGFIP" or the whole name of the office, as far as there is room. */
+export const bankWords = (text: string) =>
+  plainWords(text).replace(/\bdirection generale des finances pub\w*/, "dgfip");
+
 /** "PRLV URSSAF 11/26" says URSSAF. */
 const saysWord = (said: string, word: string) =>
   ` ${said.replace(/\W+/g, " ")} `.includes(` ${plainWords(word)} `);
@@ -122,7 +126,7 @@ export const noticed: readonly string[] = ["prelevement_obligatoire", "amende"];
 
 /** "CB AMENDE.GOUV", "PRLV DGFIP CFE": the office has another name on its notice. */
 export const saysNoticed = (text: string) =>
-  noticed.some((category) => paidWords[category]?.test(plainWords(text)));
+  noticed.some((category) => paidWords[category]?.test(bankWords(text)));
 
 /** An insurer's money for damage: the company's own, or what he pays of a customer's repair. */
 export const saysClaim = (text: string) =>
@@ -178,7 +182,7 @@ export function categoriesTold(
   >,
   movement: Pick<Movement, "id" | "label" | "amount"> & Partial<Movement>,
 ): readonly DirectCategory[] {
-  const said = plainWords(movement.label);
+  const said = bankWords(movement.label);
   const isPaid = movement.amount < 0;
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const named = managers.filter(({ name }) => saysPerson(said, name));

@@ -1004,6 +1004,22 @@ test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>(
   expect(found?.isDoubtful ?? false).toBe(isDoubtful);
 });
 
+test("an insurer pays for several customers at once, less what one of them may still owe", () => {
+  const categories = [{ category: "indemnite_assurance", label: "Indemnité d'assurance" }];
+  const pieces = [1960, 1560].map((open) =>
+    piece(`${open}`, { nature: "FACTURE_CLIENT", party: `Hugo ${open}`, sign: 1, open }),
+  );
+  const firstFor = (amount: number) => {
+    const label = "VIR MUTUELLE DES ARTS SINISTRES 77801 77915";
+    const [first] = suggestionsFor({ categories, pieces }, { ...movement, amount, label });
+    return [first?.lines.map(({ choice }) => choice), first?.isDoubtful ?? false];
+  };
+  expect([3520, 3400].map(firstFor)).toEqual([
+    [["1960", "1560"], false],
+    [["indemnite_assurance"], true],
+  ]);
+});
+
 test("customers who owe one sum several times pay the oldest first, by card too", () => {
   const stay = (date: string) =>
     piece(date, { date, nature: "FACTURE_CLIENT", sign: 1, party: "Galerie Mistral" });

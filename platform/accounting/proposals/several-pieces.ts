@@ -10,6 +10,7 @@ import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { inEuros, joined } from "../records/texts";
+import { saysClaim } from "./category-words";
 import { distance, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
@@ -87,9 +88,10 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     open.filter((piece) => piece.nature === "FRAIS" && isNamedBy(movement.label, piece.says)),
     ({ says }) => says ?? "",
   );
-  // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant pays:
-  // one invoice of 500 is likelier than 200 and 300 of others.
-  const isOfSeveral = saysCheques(movement.label) || isOfTreasury(movement.label);
+  // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant or the
+  // insurer of customers pays: one invoice of 500 is likelier than 200 and 300 of others.
+  const isOfSeveral =
+    saysCheques(movement.label) || isOfTreasury(movement.label) || saysClaim(movement.label);
   const customers =
     movement.amount > 0 && isOfSeveral && !payable.some(isExact)
       ? [["", payable.filter((piece) => wasThere(piece, likely))] as const]

@@ -1,7 +1,6 @@
 import { subtract, toCents, toEuros } from "../records/money";
-import { plainWords } from "../records/names";
 import { inEuros, joined } from "../records/texts";
-import { categoriesTold } from "./category-words";
+import { bankWords, categoriesTold } from "./category-words";
 import type { Known, Movement } from "./known";
 import type { Proposal, ProposedLine } from "./proposal";
 
@@ -16,7 +15,7 @@ export function proposeTaxes(known: Known, movement: Movement): readonly Proposa
   const fitting = taxes.filter(({ category }) =>
     told.length > 0
       ? told.some((one) => one.category === category)
-      : isTaxOffice.test(plainWords(movement.label)),
+      : isTaxOffice.test(bankWords(movement.label)),
   );
   const exact = fitting.filter(({ sum }) => toCents(sum) === moved);
   // A return that was only paid in part, or sent elsewhere, says nothing of this payment.

@@ -31,10 +31,10 @@ export function proposeCategories(
           : piece.category === category) ||
           (category === "indemnite_assurance" && isBilled(piece))),
     );
-  /** Insurers pay a customer's invoice without his excess, which may still be open. */
+  /** Insurers pay customers' invoices, of several in one sum, without the excess, which may still be open. */
   const isForCustomer = (category: string) =>
     category === "indemnite_assurance" &&
-    payable.some((piece) => isBilled(piece) && piece.open > moved);
+    payable.filter(isBilled).reduce((sum, { open }) => sum + open, 0) > moved;
   const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
   if (taxes.length > 0) return taxes;
   const rent = rentPaid(known.rents, movement.label, -movement.amount);

@@ -2,7 +2,11 @@ import { For, Show } from "solid-js";
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
 import { wholeLine } from "../../../platform/accounting/proposals/proposal";
-import { isRemittance, saysAdvance } from "../../../platform/accounting/records/bank-texts";
+import {
+  isRemittance,
+  meansOf,
+  saysAdvance,
+} from "../../../platform/accounting/records/bank-texts";
 import type { Payer } from "../../../platform/accounting/records/takings";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
@@ -35,6 +39,7 @@ export function InflowOrigins(props: {
   const dialog = useDialog();
   const { movement } = props;
   const isAdvance = saysAdvance(movement.label);
+  const isCheque = meansOf(movement.label) === "cheque";
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
   /** He was one the last time, or pays his rent. */
   const isCustomer = () =>
@@ -82,10 +87,10 @@ export function InflowOrigins(props: {
       <Counted isDoubtful={false} />
       <Show when={props.hasInvoices}>
         <div class="settlement-suggestion">
-          <span>De factures payées par carte</span>
+          <span>De factures payées par {isCheque ? "chèque" : "carte"}</span>
           <small>
-            Choisissez-les ci-dessus, puis ajoutez «&nbsp;Frais&nbsp;» pour ce que le service a
-            gardé.
+            Choisissez-les ci-dessus
+            {isCheque ? "." : ", puis ajoutez «\u00a0Frais\u00a0» pour ce que le service a gardé."}
           </small>
         </div>
       </Show>
