@@ -91,6 +91,25 @@ test.each([
     true,
   ],
   [
+    "an invoice that the label numbers, less its credit note, rather than a till's refund",
+    {
+      pieces: [
+        piece("bill", { ...named, number: "F-902", open: 150 }),
+        piece("credit", { ...named, number: "AV-12", open: 30, sign: 1 }),
+        piece("closing", {
+          nature: "FACTURE_CLIENT",
+          party: "Clients de passage",
+          paid: 400,
+          sign: 1,
+        }),
+      ],
+      netClosing: { id: "closing", name: "Z 46", customers: ["VIR /DE SWILE /MOTIF 46"] },
+    },
+    [["bill", "credit"], ["closing"]],
+    true,
+    "VIR /BEN SCI DES QUAIS /MOTIF F-902 MOINS AVOIR",
+  ],
+  [
     "the number that the label tells, among others of the same amount and party",
     { pieces: ["SCI-26.01", "SCI-26.02"].map((number) => piece(number, { ...named, number })) },
     [["SCI-26.02"], ["SCI-26.01"]],

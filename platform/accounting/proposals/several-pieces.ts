@@ -79,8 +79,11 @@ const wasThere = (piece: PayablePiece, { isBefore, isWritten }: LikelyPieces) =>
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   const { movement, moved, open, payable, named, isAlong, isBefore, isExact } = likely;
+  // Who tells the number of a bill takes its credit note off all the same.
+  const isTakenOff = (piece: PayablePiece) =>
+    !isAlong(piece) && [...named].some(({ party }) => party !== null && party === piece.party);
   const ofOneParty = groupBy(
-    open.filter((piece) => named.has(piece)),
+    open.filter((piece) => named.has(piece) || isTakenOff(piece)),
     ({ party }) => party ?? "",
   );
   // What an employee paid himself bears his name beside that of the shop.
