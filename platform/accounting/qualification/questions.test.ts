@@ -402,6 +402,10 @@ test("what is paid for a customer and paid back by him is neither a cost nor a s
     expect((await desk.entriesOf(id))[0]?.lines).toEqual(lines);
   }
 
+  // Who lets rooms is asked about tourist tax first, and who pays for his customers about that.
+  const [question] = await desk.questionsOf(await sale("D-3", "Galerie du Nord", beside));
+  expect(question?.resolution_schema?.choices?.[0]?.value).toBe("disbursed");
+
   // A builder says once that he owes the VAT of what is done for him.
   await answer(await sale("B-1", "Bâti Sud", alone), "untaxed_sale", {
     action: "owed_by_customer",

@@ -46,6 +46,14 @@ function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
   );
 }
 
+const paysForCustomers = async (tx: Reader): Promise<boolean> =>
+  (await tx.first(
+    `SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE nature IN ('FACTURE_FOURNISSEUR', 'FRAIS') AND counts(document)
+       AND extract_json->>'accounting_category' = $1`,
+    [disbursedCategory],
+  )) !== undefined;
+
 /** Tips bear no VAT, as some sales do. Whoever has told that it were sales is not asked at the next report. */
 export async function tipsQuestions(
   tx: Reader,
@@ -63,14 +71,17 @@ export async function tipsQuestions(
     [thirdPartyId],
   );
   if (told) return [];
+  const [tax, disbursed] = ofCustomer;
+  // Whoever lets rooms seldom pays anything for his guests.
+  const byLikelihood = (await paysForCustomers(tx)) ? [disbursed, tax] : ofCustomer;
   return [
     raise(
       "untaxed_takings",
       `${formatAmount(add(...untaxed.map(({ net }) => net)))} de cette recette sont sans TVA. De quoi s’agit-il\u00a0?`,
       choices(
         ...(isOfTill(facts.receiver?.name)
-          ? [...ofTill, ...ofCustomer]
-          : [...ofCustomer, ...ofTill]),
+          ? [...ofTill, ...byLikelihood]
+          : [...byLikelihood, ...ofTill]),
         { value: "export", label: "Ventes expédiées hors de l’Union européenne" },
         { value: "sale", label: "Autres ventes sans TVA" },
       ),
