@@ -1141,3 +1141,19 @@ test("another sum than his last pay is rather money that the manager takes for h
   expect(found(false)).toEqual(["remuneration_gerant", "remboursement_cca"]);
   expect(found(true)).toEqual(["remboursement_cca ?", "remuneration_gerant ?"]);
 });
+
+test("after an advance, the rest of a pay is for its payslip", () => {
+  const category = "avances_acomptes_personnel";
+  const pieces = [
+    piece("pay", { nature: "BULLETIN_PAIE", party: "Mathis Roux", open: 820, date: "2026-03-31" }),
+  ];
+  const known = {
+    pieces,
+    categories: [{ category, label: "Avances et acomptes au personnel" }],
+    usual: [{ category, date: "2026-03-11", is_undone: false, is_of_other_sum: true }],
+  };
+  const firstFor = (label: string) =>
+    choicesOf(suggestionsFor(known, { ...movement, amount: -620, label }))[0];
+  expect(firstFor("VIR MATHIS ROUX SOLDE SALAIRE")).toEqual("pay");
+  expect(firstFor("VIR MATHIS ROUX ACOMPTE SALAIRE")).toEqual(category);
+});

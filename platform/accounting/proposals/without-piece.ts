@@ -14,7 +14,7 @@ const isBilled = ({ nature, party }: PayablePiece) =>
 export function proposeCategories(
   known: Known,
   movement: Movement,
-  { moved, payable, instalments, isExact }: LikelyPieces,
+  { moved, payable, named, instalments, isExact }: LikelyPieces,
 ) {
   const { categories, usual } = known;
   /**
@@ -68,8 +68,14 @@ export function proposeCategories(
     last?.is_of_other_sum === true &&
     byWords.length > 0 &&
     !byWords.some(({ category }) => category === last.category);
+  /** After an advance, staff get what their payslip still owes. */
+  const isRestOfPay =
+    last?.category === "avances_acomptes_personnel" &&
+    last.is_of_other_sum === true &&
+    !byWords.some(({ category }) => category === last.category) &&
+    payable.some((piece) => piece.nature === "BULLETIN_PAIE" && named.has(piece));
   const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
-    if (hasPaper(category)) return [];
+    if (hasPaper(category) || isRestOfPay) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
