@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -230,6 +231,71 @@ test("VAT that a newer version no longer reads on an approved bill falls due wit
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
   expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
     ...["512 -120", "401 120", "44566 20", "4458 -20"],
+  ]);
+});
+
+test("VAT on a deposit for old parts that a former version let wait falls due with the rest of its bill", async () => {
+  const line = (accounting_category: string, montant_ht: number) => ({
+    accounting_category,
+    montant_ht,
+    taux_tva: "20.00",
+  });
+  const bill = await desk.invoice({
+    montants: taxed(360),
+    lignes_economiques: [
+      line("achat_marchandises", 200),
+      line("consignes", 60),
+      line("honoraires", 100),
+    ],
+  });
+  await desk.skipPayment(bill);
+  await desk.books.prepare(
+    `UPDATE journal_entry_line SET debit = CASE account_code WHEN '4458' THEN 32 ELSE 40 END
+     WHERE account_code IN ('4458', '44566')
+       AND header_id = (SELECT id FROM journal_entry_header WHERE source_doc_id = $1)`,
+    [bill],
+  );
+  await desk.approve(bill);
+  const { statement, txn_id } = await desk.movement("08", -432);
+  const lignes = [{ type: "TXN", txn_id, amount: 432 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual([
+    ...["512 -432", "401 432", "44566 32", "4458 -32"],
+  ]);
+});
+
+test("VAT on goods that the next year's return deducts isn't deducted once more with their payment", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const [period] = await own.books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${own.year}-12-01`],
+  );
+  const { declaration_id } = await own.done("fiscal_action", "PREPARE", {
+    ...period,
+    form_code: "CA3",
+  });
+  await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  const doc_id = await own.invoice({
+    date_facture: `${own.year}-12-12`,
+    accounting_category: "achat_marchandises",
+  });
+  await own.skipPayment(doc_id);
+  await own.approveAll();
+  expect((await own.entriesOf(doc_id)).map(({ lines }) => lines)).toEqual([
+    ["607 100", "4458 20", "401 -120"],
+    ["44566 20", "4458 -20"],
+  ]);
+  const { statement, txn_id } = await own.movement(
+    "01",
+    -120,
+    undefined,
+    `${Number(own.year) + 1}-01-20`,
+  );
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  expect((await own.entriesOf(statement)).map(({ lines }) => lines)).toEqual([
+    ["512 -120", "401 120"],
   ]);
 });
 
