@@ -1,7 +1,7 @@
 import { isByCard, isDirectDebit, isRemittance } from "../records/bank-texts";
 import { daysBetween } from "../records/days";
 import { inFewWords, joined } from "../records/texts";
-import type { Known } from "./known";
+import { type Known, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 
@@ -12,6 +12,8 @@ const rests = ["valeurs_encaissement", "avant_reprise"];
 const LONGEST = 61;
 /** In days: only a bank's own terminal pays out sooner. */
 const SOONEST = 3;
+/** In days: a week that began before, and what its payout takes. */
+const FIRST_WEEK = 13;
 
 export interface Former {
   /** Last, where nothing else is likely. */
@@ -28,7 +30,7 @@ export function proposeFormer(
   likely: LikelyPieces,
   closing: Proposal | undefined,
 ): Former | undefined {
-  const { movement, moved, payer, payable, named, isExact, isWritten, isTakings } = likely;
+  const { movement, moved, payer, pieces, payable, named, isExact, isWritten, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
   const days = begun && date ? daysBetween(begun, date) : -1;
   const isIn = amount > 0;
@@ -47,6 +49,8 @@ export function proposeFormer(
       (isIn || isWritten(piece)) &&
       (isExact(piece) || (!isIn && named.has(piece) && (piece.is_foreign || piece.open > moved))),
   );
+  const isPaidSo = ({ open, paid, date }: PayablePiece) =>
+    open === 0 && paid === moved && (date ?? "") >= begun;
   /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
   const soldByThen = payable
     .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))
@@ -59,6 +63,10 @@ export function proposeFormer(
     if (isTakings) {
       const isSooner = days < SOONEST && !isRemittance(label);
       return !isOwed && (soldByThen < moved || isSooner) ? "first" : "beside";
+    }
+    // His bill of now was paid by the same sum: the next one lacks.
+    if (isDirectDebit(label) && pieces.some((one) => named.has(one) && isPaidSo(one))) {
+      return undefined;
     }
     if (named.size > 0) return isIn || isOwed ? "beside" : "first";
     // Who takes money each month has a bill of now.
@@ -83,4 +91,40 @@ export function proposeFormer(
       },
     }
   );
+}
+
+/**
+ * A week that began in the former books is paid out at once: what a first payout holds beside the closings that are over
+ * was sold before, rather than in the week that still runs. Each later payout would lag behind otherwise.
+ */
+export function proposeSharedWeek(
+  { categories, begun }: Known,
+  { movement, payer, pieces }: LikelyPieces,
+  closing: Proposal | undefined,
+): readonly Proposal[] {
+  const { operation_date: date } = movement;
+  const rest = categories.find(({ category }) => category === "valeurs_encaissement");
+  if (!begun || !date || !rest || !closing || payer.told === "takings") return [];
+  const isRunning = (choice: string) =>
+    pieces.some((piece) => piece.id === choice && (piece.date ?? "") > date && piece.sign > 0);
+  const sold = closing.lines.filter(({ kind }) => kind === "PIECE");
+  const later = sold.filter(({ choice }) => isRunning(choice));
+  const [over] = sold;
+  const isShared = later.length === 1 && over !== undefined && !later.includes(over);
+  if (!isShared || daysBetween(begun, date) > FIRST_WEEK) return [];
+  const piece = pieces.find(({ id }) => id === over.choice);
+  return [
+    {
+      ...closing,
+      label: `${piece ? pieceName(piece) : closing.label} et ${rest.label}`,
+      description: joined(
+        piece?.date && inFewWords(piece.date),
+        `Le reste d’avant le ${inFewWords(begun)}`,
+        "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?",
+      ),
+      lines: closing.lines.map((line) =>
+        later.includes(line) ? { ...line, kind: "DIRECT", choice: rest.category } : line,
+      ),
+    },
+  ];
 }

@@ -980,6 +980,14 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
   ["a bill that is missing", "PRLV LUMIERE ENERGIE", -247, {}, [], false],
   ["a part of a bill, or one of before", "VIR SCI DES QUAIS", -80, {}, ["own", former], true],
   [
+    "what he took last month, whose bill is missing now",
+    "PRLV SCI DES QUAIS",
+    -247,
+    { open: 0, paid: 247 },
+    ["own"],
+    true,
+  ],
+  [
     "the last day before the first statement",
     "REMISE CB DU 28/02",
     640,
@@ -999,6 +1007,27 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
     );
     expect(choicesOf(found)).toEqual(choices);
     expect(found[0]?.isDoubtful ?? false).toBe(isDoubtful);
+  },
+);
+
+test.each([
+  [null, ["over 1000,00", "valeurs_encaissement 600,00"]],
+  // He began to pay by day, and this is one of the days that run.
+  ["takings", ["over 1000,00", "running 600,00"]],
+] as const)(
+  "a payout of a week that began in the former books, by a payer told as %s",
+  (told, expected) => {
+    const label = "VIR SUMUP PAYOUT 0312";
+    const closing = { nature: "FACTURE_CLIENT", party: "Clients de passage", sign: 1 } as const;
+    const pieces = [
+      piece("over", { ...closing, date: "2026-03-08", open: 1000 }),
+      piece("running", { ...closing, date: "2026-03-15", open: 2000 }),
+    ];
+    const categories = [{ category: "valeurs_encaissement", label: "Valeurs à l'encaissement" }];
+    const payout = { ...movement, operation_date: "2026-03-12", amount: 1600, label };
+    const payer = { ...unknownPayer, billers: ["SumUp Payments"], told };
+    const [first] = suggestionsFor({ begun: "2026-03-05", categories, pieces, payer }, payout);
+    expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
   },
 );
 

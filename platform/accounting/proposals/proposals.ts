@@ -12,7 +12,7 @@ import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
-import { type Former, proposeFormer } from "./former-books";
+import { type Former, proposeFormer, proposeSharedWeek } from "./former-books";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
 import { proposePiece, roundingOf } from "./one-piece";
@@ -178,6 +178,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       // 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then.
       .toSorted((a, b) => rank(a) - rank(b) || byAge(a, b))
       .map(propose),
+    ...proposeSharedWeek(known, likely, closings[0]),
     ...(isPart ? [...several, ...closings] : [...closings, ...several]).toSpliced(
       1,
       0,
