@@ -77,11 +77,16 @@ test.each([
   ["FOURNISSEUR", "FACTURE", "Acompte versé", true, purchases],
   ["CLIENT", "ACOMPTE", "Acompte versé", false, sales],
 ] as const)(
-  "what a deposit billed counts once (%s, read as %s, taken off as « %s »)",
+  "what a deposit billed counts once, also where it comes last (%s, read as %s, taken off as « %s »)",
   async (side, kind, text, isAsked, expected) => {
-    await bring({ kind, side, number: "F-1", month: 3, ht: 1000 });
+    const first: Paper = { kind, side, number: "F-1", month: 3, ht: 1000 };
     const final: Paper = { side, number: "F-2", month: 5, ht: 4000, less: [text, 1000] };
+    await bring(first);
     expect(await bring(final)).toBe(isAsked);
+    expect(await balances()).toEqual(expected);
+    await restart();
+    await bring(final);
+    expect(await bring(first)).toBe(isAsked);
     expect(await balances()).toEqual(expected);
   },
 );

@@ -1,5 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
+import { accounts } from "../core/accounts";
 import { asStored, type Reader, type Transaction } from "../core/database";
+import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, lineData } from "../pieces/amount-lines";
 import { forget, remember, subjectOf, withAnswers } from "../pieces/answers";
@@ -8,6 +10,7 @@ import { findPiece } from "../pieces/data";
 import type { AmountLine, Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
+import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import {
   add,
@@ -16,9 +19,10 @@ import {
   negate,
   noCents,
   subtract,
+  toCents,
   toEuros,
 } from "../records/money";
-import { depositsLeft, isNamedIn, rounding } from "./open-deposits";
+import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
 
 /** Most pieces that a cumulated invoice adds up. */
 const mostFormer = 60;
@@ -39,6 +43,8 @@ interface Billed {
   readonly data: Data;
   /** Its paper bears their numbers. */
   readonly isNamed: boolean;
+  /** Theirs took it off before it came. */
+  readonly isLate?: true;
 }
 
 const netOf = (lines: readonly AmountLine[]) => add(...lines.map(({ net }) => net));
@@ -62,7 +68,9 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
   return rows.flatMap((row) => {
     const facts = pieces.get(row.id)?.facts;
     if (facts?.kind !== "invoice" || facts.total === undefined) return [];
-    const isDeposit = facts.variant === "advance";
+    const isDeposit =
+      facts.variant === "advance" ||
+      facts.lines.every(({ category }) => category === advanceCategory);
     return {
       id: row.id,
       number: facts.number,
@@ -104,7 +112,8 @@ function lessSold(lines: readonly AmountLine[], sold: AmountLine, sum: Cents) {
 async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefined> {
   const { id, nature, read, thirdPartyId, answers } = piece;
   if (read.kind !== "invoice" || read.variant !== "invoice" || read.foreign) return undefined;
-  if (!thirdPartyId || !read.date || !read.lines.some(takesOff)) return undefined;
+  if (!thirdPartyId || !read.date) return undefined;
+  if (!read.lines.some(takesOff)) return billedLate(tx, piece);
   const { extract_json } = await findPiece(tx, id);
   const { deposit_invoiced: _, ...others } = answers;
   const own = withAnswers(extract_json ?? {}, others);
@@ -144,6 +153,54 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   if (invoices.size === 0) return undefined;
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
   return { invoices: [...invoices], data: invoiceData(left, has_taxes, printed.total), isNamed };
+}
+
+interface TakingOff {
+  readonly id: string;
+  readonly number: string | undefined;
+  readonly day: Day;
+  /** On the accounts of deposits, without VAT; below zero for what takes off. */
+  readonly net: number;
+  readonly is_approved: boolean;
+  readonly printed: readonly string[];
+}
+
+/** The bill of a deposit that an approved invoice took off before it came: it sells nothing of its own. */
+async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined> {
+  const { id, read, thirdPartyId } = piece;
+  if (read.kind !== "invoice" || !read.date) return undefined;
+  const { date, number, lines } = read;
+  const isSale = read.side === "sale";
+  const moved = await tx.all<TakingOff>(
+    `SELECT document.id, document.metadata->>'invoice_number' AS number, doc_date AS day,
+       sum(credit - debit) * CASE WHEN $3 THEN 1 ELSE -1 END AS net, bool_or(decision = 'APPROVED') AS is_approved,
+       ARRAY(SELECT line->>'description' FROM jsonb_path_query((array_agg(extract_json))[1],
+         '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")') AS line
+         WHERE line ? 'description') AS printed
+     FROM document LEFT JOIN source_file file ON file.id = source_file_id
+     JOIN journal_entry_header header ON source_doc_id = document.id AND decision <> 'REJECTED'
+       AND NOT ${isReversed("header.id")}
+     JOIN journal_entry_line ON header_id = header.id AND account_code = ANY ($2)
+     WHERE document.third_party_id = $1 AND document.id <> $4 AND counts(document)
+     GROUP BY document.id ORDER BY doc_date, document.id`,
+    [thirdPartyId, isSale ? [accounts.clientAdvance] : paidAhead, isSale, id],
+  );
+  const sum = netOf(lines);
+  const missing = negate(add(...moved.map(({ net }) => toCents(net))));
+  if (sum <= 0 || missing < sum - rounding) return undefined;
+  const later = moved.filter(({ net, day, is_approved }) => net < 0 && is_approved && day >= date);
+  const named = later.find(
+    ({ printed }) => number && printed.some((text) => isNamedIn(text, number)),
+  );
+  const taking = named ?? later.find(({ net }) => isNear(negate(toCents(net)), sum));
+  if (!taking) return undefined;
+  const data = {
+    lignes_economiques: lines.map((line) =>
+      lineData({ ...line, category: advanceCategory, ordered: line.category }),
+    ),
+  };
+  const invoice = { ...taking, isDeposit: false, net: sum, total: read.total ?? noCents };
+  return { invoices: [invoice], data, isNamed: named !== undefined, isLate: true };
 }
 
 const invoiceData = (
@@ -206,9 +263,24 @@ export const invoicedDepositTies: TiesOf = (changed) => [
 export async function invoicedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const found = piece.answers.deposit_invoiced ? undefined : await billedBefore(tx, piece);
   if (!found) return [];
-  const { invoices } = found;
+  const { invoices, isLate } = found;
   const sum = formatAmount(add(...invoices.map(({ total }) => total)));
   const [only, ...others] = invoices;
+  if (isLate) {
+    return [
+      raise(
+        "deposit_invoiced",
+        `Est-ce l’acompte que déduit la facture ${only?.number ?? ""}, déjà validée\u00a0?`,
+        {
+          about: invoices.map(({ id }) => id),
+          ...choices(
+            { value: "billed", label: "Oui, il y est déjà compté" },
+            { value: "keep", label: "Non, c’est une autre facture" },
+          ),
+        },
+      ),
+    ];
+  }
   return [
     raise(
       "deposit_invoiced",
