@@ -150,6 +150,7 @@ test.each([
   ["PRLV URSSAF RHONE ALPES", true, "urssaf"],
   ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", true, "2026-11-20"],
   ["PRLV MALAKOFF HUMANIS", false, "urssaf gerant_securite_sociale", true, "2026-11-20"],
+  ["PRLV CIBTP OUEST", false, "urssaf", false],
   ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
 ])(
   "%s, of a manager who is employed %s, means %s",

@@ -37,6 +37,8 @@ const liberalFunds = "cipav|carpimko|carmf|carcdsf|carpv|cavp|cavec|cavom|cavama
 
 /** Funds for pensions, health and holidays of staff whose names don't say so. */
 const staffsFunds = "pro ?btp|ci ?btp|conges (payes|intemperies)|ag2r|malakoff humanis|klesia";
+/** No manager has his holidays or a pension as staff do from these. */
+const isOfStaffAlone = /\b(ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
 
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
@@ -49,7 +51,7 @@ const toOthers =
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
   assurance:
-    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard)\b|\b(prlv|prelevement)\b.*\bprime\b/,
+    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|com(missions?)?|agios|abonnements?|forfaits?|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
@@ -161,9 +163,14 @@ const isLent = /\b(avances?|cca|compte courant)\b/;
 const ofSelfEmployed = new RegExp(`\\b(tns|ti|ssi|rsi|independants?|madelin|${liberalFunds})\\b`);
 
 /** What is due for him on the 5th or 20th, and for staff on the 15th, a weekend may hold up. */
-const isManagersDay = (date: string | null | undefined) => /-(0[4-9]|19|2[0-4])$/.test(date ?? "");
+export const isOnManagersDay = ({
+  label,
+  operation_date,
+}: Pick<Movement, "label"> & Partial<Movement>) =>
+  saysWord(plainWords(label), "urssaf") && /-(0[4-9]|19|2[0-4])$/.test(operation_date ?? "");
 
 const isOfFunds = ({ category }: DirectCategory) => category === "urssaf";
+const isOfInsurer = ({ category }: DirectCategory) => category === "assurance";
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
 
@@ -186,24 +193,25 @@ export function categoriesTold(
   const isPaid = movement.amount < 0;
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const named = managers.filter(({ name }) => saysPerson(said, name));
-  const isStaffsHealth = isPaid && hasStaff && named.length === 0 && saysStaffsHealth.test(said);
+  const isOfMutual = isPaid && named.length === 0 && saysStaffsHealth.test(said);
   const told = fitting.filter(({ category, label }) => {
-    if (isStaffsHealth && mutualInsurance.has(category)) return true;
+    if (isOfMutual && mutualInsurance.has(category)) return true;
     const words = (isPaid ? paidWords : receivedWords)[category] ?? eitherWay[category];
     if (words) return words.test(said);
     return !paidWords[category] && !managersMoney.has(category) && saysWord(said, label);
   });
   // The same fund takes what is due for him and for staff.
-  const ofManager = managers.some(({ is_employed }) => !is_employed)
+  const isForBoth = !isOfStaffAlone.test(said) && managers.some(({ is_employed }) => !is_employed);
+  const ofManager = isForBoth
     ? fitting.filter(({ category }) => category === "gerant_securite_sociale")
     : [];
   if (told.some(({ category }) => category === "urssaf")) {
     if (ofSelfEmployed.test(said) && ofManager.length > 0) return ofManager;
-    if (hasStaff && !(saysWord(said, "urssaf") && isManagersDay(movement.operation_date)))
-      told.push(...ofManager);
+    if (hasStaff && !isOnManagersDay(movement)) told.push(...ofManager);
     else told.unshift(...ofManager);
   }
-  if (isStaffsHealth) told.sort((one, other) => Number(isOfFunds(other)) - Number(isOfFunds(one)));
+  const isLikelier = hasStaff ? isOfFunds : isOfInsurer;
+  if (isOfMutual) told.sort((one, other) => Number(isLikelier(other)) - Number(isLikelier(one)));
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
   // A deposit that leaves is mostly that of the company's own lease.
   if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));

@@ -15,6 +15,9 @@ const SOONEST = 3;
 /** In days: a week that began before, and what its payout takes. */
 const FIRST_WEEK = 13;
 
+/** Debts of the former books, which have no piece, bear the id of who owes them. */
+export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");
+
 export interface Former {
   /** Last, where nothing else is likely. */
   readonly place: "first" | "beside" | "last";
@@ -29,6 +32,7 @@ export function proposeFormer(
   { categories, begun }: Known,
   likely: LikelyPieces,
   closing: Proposal | undefined,
+  isInvoiced: boolean,
 ): Former | undefined {
   const { movement, moved, payer, pieces, payable, named, isExact, isWritten, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
@@ -37,9 +41,8 @@ export function proposeFormer(
   const rest = rests
     .flatMap((code) => categories.filter(({ category }) => category === code))
     .find(({ side }) => isIn || side !== "IN");
-  // Debts of the former books, which have no piece, bear the id of who owes them.
   const isNamed = payable.some(
-    (piece) => piece.id.includes(" ") && (named.has(piece) || isExact(piece)),
+    (piece) => isFormerDebt(piece) && (named.has(piece) || isExact(piece)),
   );
   const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
   if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
@@ -62,6 +65,7 @@ export function proposeFormer(
     if (isTakings && payer.told === "takings") return undefined;
     if (isTakings) {
       const isSooner = days < SOONEST && !isRemittance(label);
+      if (isInvoiced && !closing) return days < SOONEST ? "first" : "last";
       return !isOwed && (soldByThen < moved || isSooner) ? "first" : "beside";
     }
     // His bill of now was paid by the same sum: the next one lacks.

@@ -80,9 +80,16 @@ export function likelyPieces(known: Known, movement: Movement) {
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(byText.get("number"));
   const byName = byText.get("name")?.filter(({ number }) => !tellsAnother(movement.label, number));
-  const named = numbered.size > 0 ? numbered : new Set(byName);
   const isAlong = ({ sign }: PayablePiece) => sign * movement.amount > 0;
   const isExact = ({ open }: PayablePiece) => open === moved;
+  /** Who paid for the company gets back just that: his receipt bears his name beside that of the shop. */
+  const isGivenBack = (piece: PayablePiece) =>
+    piece.nature === "FRAIS" &&
+    isAlong(piece) &&
+    isExact(piece) &&
+    isNamedBy(movement.label, piece.says);
+  const named =
+    numbered.size > 0 ? numbered : new Set([...(byName ?? []), ...pieces.filter(isGivenBack)]);
   const isBefore = ({ date }: PayablePiece) => (date ?? "") <= (movement.operation_date ?? "");
   const daysTo = ({ date }: PayablePiece) => distance(date, movement.operation_date);
   // Some bill their subscription a day or two after they took its price.
@@ -173,6 +180,12 @@ export function likelyPieces(known: Known, movement: Movement) {
     isShare,
     isBefore,
     isWritten,
+    /** Customers who owe several invoices pay the oldest first. */
+    byAge: (one: PayablePiece, other: PayablePiece) =>
+      movement.amount > 0 &&
+      [one, other].every((piece) => isWritten(piece) && !isOfTill(piece.party))
+        ? (one.date ?? "").localeCompare(other.date ?? "")
+        : 0,
     isPaidAgain: (piece: PayablePiece) => piece.open === 0 && isAlong(piece) && !piece.is_given_up,
   };
 }

@@ -20,7 +20,10 @@ export function roundingOf(
 ): number {
   const cents = toCents(moved) - toCents(piece.open);
   const most = movement.amount > 0 || Number.isInteger(moved) ? 99 : 2;
-  const isRounded = piece.open > 0 && cents !== 0 && Math.abs(cents) <= most;
+  // The same shop's next receipt may be of nearly this sum.
+  const isOther =
+    piece.nature === "FRAIS" && distance(piece.date, movement.operation_date) > HALF_A_MONTH;
+  const isRounded = piece.open > 0 && cents !== 0 && Math.abs(cents) <= most && !isOther;
   return isRounded && isAlong(piece) && named.has(piece) && !piece.is_foreign ? cents / 100 : 0;
 }
 

@@ -1186,3 +1186,64 @@ test("after an advance, the rest of a pay is for its payslip", () => {
   expect(firstFor("VIR MATHIS ROUX SOLDE SALAIRE")).toEqual("pay");
   expect(firstFor("VIR MATHIS ROUX ACOMPTE SALAIRE")).toEqual(category);
 });
+
+test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
+  // Flat prices: whose cheque it is, the bank doesn't say.
+  ["REMISE CHEQUE 12", 120, [{ id: "one" }, { id: "two" }], "one ?"],
+  [
+    "REMISE CHEQUE 12",
+    260,
+    [{ id: "one" }, { id: "two" }, { id: "other", open: 140 }],
+    "one other ?",
+  ],
+  ["REMISE CHEQUE 12", 260, [{ id: "one" }, { id: "other", open: 140 }], "one other"],
+  [
+    "VIR GALERIE MISTRAL",
+    240,
+    ["2026-02-08", "2026-01-08", "2025-12-08"].map((date) => ({
+      id: date,
+      date,
+      party: "Galerie Mistral",
+    })),
+    "2025-12-08 2026-01-08",
+  ],
+  // In the first weeks he may pay what he owed before.
+  [
+    "VIR GALERIE MISTRAL",
+    120,
+    [{ id: "new", date: "2026-03-08", party: "Galerie Mistral" }],
+    "new ?",
+  ],
+  [
+    "VIR GALERIE MISTRAL",
+    120,
+    [{ id: "old", date: "2026-02-20", party: "Galerie Mistral" }],
+    "old",
+  ],
+  ["VIR STRIPE", 118.07, [{ id: "card", date: "2026-03-08", party: "Nadia Belkacem" }], "card"],
+])("%s of %d € is for one of %o: %s", (label, amount, sales, expected) => {
+  const pieces = sales.map((sale) =>
+    piece(sale.id ?? "", {
+      nature: "FACTURE_CLIENT",
+      sign: 1,
+      party: `Yves ${sale.id}`,
+      ...sale,
+    }),
+  );
+  const categories = [{ category: "avant_reprise", label: "Avant" }];
+  const began = { begun: "2026-02-15", categories } as const;
+  const [found] = suggestionsFor({ ...began, pieces }, { ...movement, label, amount });
+  const told = found?.lines.filter(({ kind }) => kind === "PIECE").map(({ choice }) => choice);
+  expect([...(told ?? []), ...(found?.isDoubtful ? ["?"] : [])].join(" ")).toBe(expected);
+});
+
+test("a receipt that names who paid it is paid back to him, before a loan of his is", () => {
+  const categories = [{ category: "remboursement_cca", label: "Remboursement CCA" }];
+  const managers = [{ name: "Paul Marchand", is_employed: false }];
+  const pieces = [
+    piece("receipt", { nature: "FRAIS", party: "Parking du Port", says: "Paul Marchand" }),
+  ];
+  const back = { ...movement, label: "VIR PAUL MARCHAND" };
+  const found = suggestionsFor({ categories, managers, pieces }, back);
+  expect(choicesOf(found)).toEqual(["receipt", "remboursement_cca"]);
+});

@@ -8,11 +8,12 @@ import {
   saysCosts,
   saysWhole,
 } from "../records/bank-texts";
+import { addDays } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { inFewWords, joined } from "../records/texts";
 import { proposeOrders } from "./card-orders";
-import { type Former, proposeFormer, proposeSharedWeek } from "./former-books";
+import { type Former, isFormerDebt, proposeFormer, proposeSharedWeek } from "./former-books";
 import type { Known, Movement, PayablePiece } from "./known";
 import { likelyPieces } from "./likely-pieces";
 import { proposePiece, roundingOf } from "./one-piece";
@@ -25,6 +26,8 @@ import { proposeCategories } from "./without-piece";
 
 /** In days. */
 const USUAL_TRANSFER = 3;
+/** In days: firms take weeks. */
+const SOON_PAID = 8;
 
 function proposeTransfer({ movement: other, isUndone }: OtherSide, movement: Movement): Proposal {
   return {
@@ -40,7 +43,7 @@ const isSameSale = (one: Proposal, other: Proposal) =>
 /** What a movement was most likely for. */
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
   const likely = likelyPieces(known, movement);
-  const { moved, payable, instalments, named, isExact, isBefore, isTakings } = likely;
+  const { moved, payable, instalments, named, isExact, isBefore, isTakings, byAge } = likely;
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const ofDay = closingsOfDay(likely);
@@ -121,12 +124,6 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const paid = paidPieces(likely);
   const transfers = otherSidesOf(movement, known.movements, { days: USUAL_TRANSFER });
   const slowTransfers = transfers.length > 0 ? [] : otherSidesOf(movement, known.movements);
-  /** Customers who owe several invoices pay the oldest first. */
-  const byAge = (one: PayablePiece, other: PayablePiece) =>
-    movement.amount > 0 &&
-    [one, other].every((piece) => likely.isWritten(piece) && !isOfTill(piece.party))
-      ? (one.date ?? "").localeCompare(other.date ?? "")
-      : 0;
   /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
   const isOfFamily = (piece: PayablePiece) =>
     isExact(piece) && namedBy(movement.label, { thirdParty: piece.party }) !== undefined;
@@ -134,8 +131,20 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     (isOfFamily(piece) ? -4 : 0) +
     (piece.open < moved && !piece.is_foreign ? 2 : 0) +
     (isBefore(piece) ? 0 : 1);
-  const former = proposeFormer(known, likely, closings[0]);
+  /** An invoice that was paid by card. */
+  const isInvoiced = [...orders, ...lessFee].some(({ lines }) =>
+    payable.some(({ id, party }) => id === lines[0]?.choice && !isOfTill(party)),
+  );
+  const former = proposeFormer(known, likely, closings[0], isInvoiced);
   const ofBefore = (place: Former["place"]) => (former?.place === place ? [former.proposal] : []);
+  /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
+  const isForFormer = (piece: PayablePiece) =>
+    movement.amount > 0 &&
+    !isTakings &&
+    !likely.isNumbered(piece) &&
+    !isFormerDebt(piece) &&
+    (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID) &&
+    (former !== undefined || payable.some((other) => isFormerDebt(other) && named.has(other)));
   const propose = (piece: PayablePiece): Proposal => {
     const proposal = proposePiece(piece, likely);
     const isPartial = (one: PayablePiece) =>
@@ -150,7 +159,14 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       payable.some(
         (other) => other !== piece && (isOfFamily(other) || (named.has(other) && isPartial(other))),
       );
-    return isPartial(piece) && isUnsure ? { ...proposal, isDoubtful: true } : proposal;
+    /** A cheque names nobody, and another piece has this price too. */
+    const isOneOfSeveral =
+      isExact(piece) &&
+      !named.has(piece) &&
+      payable.some((other) => other !== piece && isExact(other) && likely.isWritten(other));
+    return isOneOfSeveral || isForFormer(piece) || (isPartial(piece) && isUnsure)
+      ? { ...proposal, isSure: false, isDoubtful: true }
+      : proposal;
   };
   const found = [
     ...netClosing.filter(({ isSure }) => isSure),

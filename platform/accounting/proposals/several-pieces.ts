@@ -78,12 +78,12 @@ const wasThere = (piece: PayablePiece, { isBefore, isWritten }: LikelyPieces) =>
 
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
 export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isAlong, isBefore, isExact } = likely;
+  const { movement, moved, open, payable, named, isAlong, isBefore, isExact, byAge } = likely;
   // Who tells the number of a bill takes its credit note off all the same.
   const isTakenOff = (piece: PayablePiece) =>
     !isAlong(piece) && [...named].some(({ party }) => party !== null && party === piece.party);
   const ofOneParty = groupBy(
-    open.filter((piece) => named.has(piece) || isTakenOff(piece)),
+    open.filter((piece) => named.has(piece) || isTakenOff(piece)).toSorted(byAge),
     ({ party }) => party ?? "",
   );
   // What an employee paid himself bears his name beside that of the shop.
@@ -113,6 +113,14 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     saysCosts(movement.label) && ofOnePerson.size === 0
       ? [["Notes de frais", payable.filter(isCost)] as const]
       : [];
+  /** Flat prices come to a sum in several ways. */
+  const isOneOfSeveral = (own: readonly PayablePiece[], found: readonly PayablePiece[]) =>
+    own === customers[0]?.[1] &&
+    found.some((piece) => {
+      const others = own.filter((one) => one !== piece);
+      const another = summingUpTo(others, toCents(moved), Math.sign(movement.amount));
+      return another !== undefined && another.length <= found.length;
+    });
   const all = [...ofOneParty, ...ofOnePerson, ...customers, ...wages, ...costs];
   return all.flatMap(([party, own]): Proposal[] => {
     const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
@@ -134,6 +142,7 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
         // All of each: what a credit note takes off an invoice is more than what moved.
         lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
         isSure: party !== "" && own !== costs[0]?.[1],
+        isDoubtful: isOneOfSeveral(own, found),
       },
     ];
   });

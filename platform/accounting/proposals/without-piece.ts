@@ -1,7 +1,7 @@
 import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
-import { categoriesTold, noticed } from "./category-words";
+import { categoriesTold, isOnManagersDay, noticed } from "./category-words";
 import { fitsSide, type Known, type Movement, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
@@ -57,7 +57,12 @@ export function proposeCategories(
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
   /** One fund takes what is due for staff and for the manager: another sum is rather for the other one. */
   const isForTwo = byWords.filter(({ category }) => contributions.has(category)).length > 1;
-  const eithers = known.hasTill ? [insurances] : [insurances, cash];
+  const eithers = [
+    insurances,
+    ...(known.hasTill ? [] : [cash]),
+    // The first payslips come weeks after a fund's first debit.
+    ...(known.hasStaff || isOnManagersDay(movement) ? [] : [contributions]),
+  ];
   const isForEither = (own: string) =>
     eithers.some(
       (both) => both.has(own) && byWords.filter(({ category }) => both.has(category)).length > 1,
@@ -74,13 +79,16 @@ export function proposeCategories(
     last.is_of_other_sum === true &&
     !byWords.some(({ category }) => category === last.category) &&
     payable.some((piece) => piece.nature === "BULLETIN_PAIE" && named.has(piece));
+  /** He owes an invoice now, or a part of it. */
+  const isOfDebtor = payable.some((piece) => isBilled(piece) && named.has(piece));
   const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
     if (hasPaper(category) || isRestOfPay) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
-    const isDoubtful = isOfOther || isOther || isForBoth(category) || isForCustomer(category);
+    const isDoubtful =
+      isOfOther || isOther || isOfDebtor || isForBoth(category) || isForCustomer(category);
     return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
   });
   const told = byWords
