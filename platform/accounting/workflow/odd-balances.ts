@@ -29,7 +29,11 @@ const givenBack: readonly (readonly [accounts: RegExp, side: 1 | -1, meant: stri
   [/^275/, -1, "reçus d’un locataire ou d’un client, ils vont au compte 165"],
   [/^165/, 1, "versés par la société, ils vont au compte 275"],
   [/^274/, -1, "un prêt que la société a reçu va au compte 164"],
-  [/^164/, 1, "si la banque a payé l’achat au vendeur, passez le prêt du compte 404 au compte 164"],
+  [
+    /^164/,
+    1,
+    "un prêt d’avant ces comptes manque aux soldes de départ\u00a0; si la banque a payé l’achat au vendeur, passez le prêt du compte 404 au compte 164",
+  ],
 ];
 
 const losesValue = new RegExp(writtenOffAccounts);
