@@ -291,10 +291,18 @@ export async function payByKept(
     if (part === 0) return;
     left = subtract(left, part);
     const paid = toEuros(part);
-    const isTold = await tx.run(
-      "UPDATE reconciliation_item SET amount = amount + $3 WHERE group_id = $1 AND $2 IN (id, doc_id)",
-      [group_id, id, paid],
+    // Of a week that began in the former books: the closing has no more to give.
+    const ofFormer = await tx.run(
+      `UPDATE reconciliation_item SET amount = amount + $2
+       WHERE group_id = $1 AND metadata->>'direct_category' = 'valeurs_encaissement' AND $3`,
+      [group_id, paid, closing !== null],
     );
+    const isTold =
+      ofFormer ||
+      (await tx.run(
+        "UPDATE reconciliation_item SET amount = amount + $3 WHERE group_id = $1 AND $2 IN (id, doc_id)",
+        [group_id, id, paid],
+      ));
     if (isTold === 0) await addPayment(tx, group_id, id, paid);
     if (!closing)
       await tx.run("DELETE FROM reconciliation_item WHERE id = $1 AND amount = 0", [id]);
