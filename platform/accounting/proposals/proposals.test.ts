@@ -80,6 +80,19 @@ test.each([
     true,
   ],
   [
+    "wages with what their employee had paid himself",
+    {
+      pieces: [
+        piece("pay", { ...named, nature: "BULLETIN_PAIE", open: 90 }),
+        ...["12", "18"].map((id) =>
+          piece(id, { nature: "FRAIS", party: "Gare", says: named.party, open: Number(id) }),
+        ),
+      ],
+    },
+    [["pay", "12", "18"]],
+    true,
+  ],
+  [
     "an invoice less its credit note",
     {
       pieces: [

@@ -82,14 +82,14 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   // Who tells the number of a bill takes its credit note off all the same.
   const isTakenOff = (piece: PayablePiece) =>
     !isAlong(piece) && [...named].some(({ party }) => party !== null && party === piece.party);
+  // What an employee paid himself bears his name beside that of the shop, and often comes with his wages.
+  const isOfPerson = (piece: PayablePiece) =>
+    piece.nature === "FRAIS" && isNamedBy(movement.label, piece.says);
   const ofOneParty = groupBy(
-    open.filter((piece) => named.has(piece) || isTakenOff(piece)).toSorted(byAge),
-    ({ party }) => party ?? "",
-  );
-  // What an employee paid himself bears his name beside that of the shop.
-  const ofOnePerson = groupBy(
-    open.filter((piece) => piece.nature === "FRAIS" && isNamedBy(movement.label, piece.says)),
-    ({ says }) => says ?? "",
+    open
+      .filter((piece) => named.has(piece) || isTakenOff(piece) || isOfPerson(piece))
+      .toSorted(byAge),
+    (piece) => (isOfPerson(piece) ? piece.says : piece.party) ?? "",
   );
   // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant or the
   // insurer of customers pays: one invoice of 500 is likelier than 200 and 300 of others.
@@ -110,7 +110,7 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     isBefore(piece) &&
     distance(piece.date, movement.operation_date) <= COSTS;
   const costs =
-    saysCosts(movement.label) && ofOnePerson.size === 0
+    saysCosts(movement.label) && !open.some(isOfPerson)
       ? [["Notes de frais", payable.filter(isCost)] as const]
       : [];
   /** Flat prices come to a sum in several ways. */
@@ -121,7 +121,7 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
       const another = summingUpTo(others, toCents(moved), Math.sign(movement.amount));
       return another !== undefined && another.length <= found.length;
     });
-  const all = [...ofOneParty, ...ofOnePerson, ...customers, ...wages, ...costs];
+  const all = [...ofOneParty, ...customers, ...wages, ...costs];
   return all.flatMap(([party, own]): Proposal[] => {
     const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
     const found =
