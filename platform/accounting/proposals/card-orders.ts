@@ -7,6 +7,9 @@ import { distance, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
+/** In days: a card is paid out after a week and its weekend at most. */
+const SLOWEST = 10;
+
 interface Run<Order> {
   readonly orders: readonly Order[];
   readonly fee: Cents;
@@ -65,6 +68,7 @@ export function proposeOrders(
     : [...credits.map((one) => [one]), ...(credits.length > 1 ? [credits] : [])].flatMap(runsLess);
   const [run, another] = [...less.filter(isFromOldest), ...whole];
   const isOldest = run !== undefined && isFromOldest(run);
+  const isLate = distance(run?.orders[0]?.date, movement.operation_date) > SLOWEST;
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
   const billed = billedFee(run.fee, open, named);
@@ -85,7 +89,8 @@ export function proposeOrders(
         ...(fee > 0 && billed.length === 0 ? [feeLine(fee)] : []),
       ],
       isSure: isKnown && isOldest && !another,
-      isDoubtful: !isKnown || (!isOldest && another !== undefined),
+      // The oldest one may rather wait for a transfer.
+      isDoubtful: !isKnown || (another !== undefined && (!isOldest || isLate)),
     },
   ];
 }

@@ -762,6 +762,14 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   expect(paid(89.53, [till, ...told])?.lines[0]?.choice).toBe("O-0");
   // Told for invoices the last time, he still is no customer.
   expect(paid(83.42, orders.slice(2), { told: "other", kept: 0.02 })?.lines).toHaveLength(3);
+  // Who pays weeks later may do so by transfer.
+  const order = (date: string) =>
+    piece(date, { open: 52.5, date, nature: "FACTURE_CLIENT", sign: 1, party: "Acheteur" });
+  const isAsked = (...days: readonly string[]) =>
+    paid(51.7, days.map(order), { told: "other", kept: 0.015 })?.isDoubtful;
+  expect(isAsked("2026-02-12", "2026-03-08")).toBe(true);
+  expect(isAsked("2026-02-12")).toBe(false);
+  expect(isAsked("2026-03-05", "2026-03-08")).toBe(false);
   expect(paid(70)).toBeUndefined();
   const returned = piece("back", { nature: "AVOIR_CLIENT", open: 22.9, date: "2026-03-05" });
   expect(paid(66.63, [returned, ...orders])).toMatchObject({
