@@ -103,7 +103,7 @@ test.each([
   await answer(bill, "yes");
   expect(await counted()).toEqual([250, 0]);
   // It was misread, and is of January.
-  await desk.correct(bill, { date_facture: `${Number(desk.year) + 1}-01-03` });
+  await desk.correct(bill, { date_facture: `${Number(desk.year) + 1}-01-01` });
   expect(await counted()).toEqual([250, 0]);
   await desk.correct(bill, { date_facture: `${desk.year}-12-28` });
   await answer(bill, "yes");
@@ -173,7 +173,7 @@ test("a sale that was still to be billed counts once, with its VAT", async () =>
 
 test("nobody is asked about a bill of the next year, which the reversal makes up for, nor about others", async () => {
   await expectBill("Électricité", "6061 250", "408 -250");
-  const next = await power(250, { date_facture: `${Number(desk.year) + 1}-01-05` });
+  const next = await power(250, { date_facture: `${Number(desk.year) + 1}-01-01` });
   const other = await power(90, { numero_facture: "E-13" });
   for (const id of [next, other]) expect(await codesOf(id)).not.toContain("bill_expected");
   expect(await counted()).toEqual([340, 0]);
