@@ -290,7 +290,7 @@ test("VAT on goods that the next year's return deducts isn't deducted once more 
     "01",
     -120,
     undefined,
-    `${Number(own.year) + 1}-01-20`,
+    `${Number(own.year) + 1}-01-01`,
   );
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];
   await own.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });

@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 
 let keeper: Bookkeeping;
@@ -121,27 +122,34 @@ test("a reversed accrual isn't taken back once more by the next year", async () 
   expect(await left()).toEqual(before);
 });
 
-test("an accrual and its reversal by the agent, approved together, are taken back once", async () => {
-  const { call, done, approve, entriesOf, year } = keeper;
-  const { id } = await done("od_manual_action", "CREATE", { ...accrual, needs_reversal: true });
-  const mirror = (await mirrors()).at(-1)?.id ?? "";
-  await approve(String(id));
-  const reversal = { document_id: id, date_piece: `${Number(year) + 1}-01-01` };
-  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
-  const [entry] = await entriesOf(mirror);
-  expect(await call("accounting_action", "APPROVE_ENTRY", { header_id: entry?.id })).toMatchObject({
-    status: "ERROR",
-    message: expect.stringContaining("validez-la d’abord"),
-  });
-  const [next] = await keeper.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
-    [reversal.date_piece],
-  );
-  await done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: next?.id });
-  expect(await entriesOf(mirror)).toEqual([]);
-  const [left] = await keeper.books.rows(`SELECT stage FROM document WHERE id = $1`, [id]);
-  expect(left).toEqual({ stage: "reversed" });
-});
+// Today is no day that somebody chose: on the year's first one the reversal goes to the old year.
+const isNewYear = todayIso().endsWith("-01-01");
+test.skipIf(isNewYear)(
+  "an accrual and its reversal by the agent, approved together, are taken back once",
+  async () => {
+    const { call, done, approve, entriesOf, year } = keeper;
+    const { id } = await done("od_manual_action", "CREATE", { ...accrual, needs_reversal: true });
+    const mirror = (await mirrors()).at(-1)?.id ?? "";
+    await approve(String(id));
+    const reversal = { document_id: id, date_piece: `${Number(year) + 1}-01-01` };
+    await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal, "LLM");
+    const [entry] = await entriesOf(mirror);
+    expect(
+      await call("accounting_action", "APPROVE_ENTRY", { header_id: entry?.id }),
+    ).toMatchObject({
+      status: "ERROR",
+      message: expect.stringContaining("validez-la d’abord"),
+    });
+    const [next] = await keeper.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
+      [reversal.date_piece],
+    );
+    await done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: next?.id });
+    expect(await entriesOf(mirror)).toEqual([]);
+    const [left] = await keeper.books.rows(`SELECT stage FROM document WHERE id = $1`, [id]);
+    expect(left).toEqual({ stage: "reversed" });
+  },
+);
 
 test("a deleted accrual takes its reversal along", async () => {
   const { id } = await keeper.done("od_manual_action", "CREATE", {
