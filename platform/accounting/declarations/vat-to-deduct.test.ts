@@ -21,7 +21,13 @@ const bill = (name: string, on: string, accounting_category: string, net: number
     },
   });
 
-const trader = { ...monthlyRegime, regime_imposition: "IR" };
+/** His years end in September: the first return with VAT is ready whenever the tests run. */
+const trader = {
+  ...monthlyRegime,
+  regime_imposition: "IR",
+  closing_month: 9,
+  closing_day: 30,
+};
 
 /** The micro regime ends on the same day, or never was. */
 const leaveFranchise = (regime_fiscal_depuis?: string) =>
@@ -52,9 +58,9 @@ beforeAll(async () => {
     account_code: "2154",
     source_doc_id: saw,
   });
-  await bill("Bois", "12-03", "achat_marchandises", 2000);
+  await bill("Bois", "09-03", "achat_marchandises", 2000);
   await desk.approveAll();
-  since = `${Number(desk.year) + 1}-01-01`;
+  since = `${desk.year}-10-01`;
   restore = await desk.books.keep();
 });
 beforeEach(() => restore());

@@ -14,7 +14,15 @@ test.each([
 });
 
 test.each([
-  ["Clientèle du marché", ["Dont par carte", "Dont en titres-restaurant", "Dont par chèque"]],
+  [
+    "Clientèle du marché",
+    [
+      "Dont par carte",
+      "Dont en titres-restaurant",
+      "Dont par chèque",
+      "Dont en compte, à facturer",
+    ],
+  ],
   ["Clientech SARL", []],
 ])("how customers paid is asked of who counts a till: %s", (nom, titles) => {
   const data = { settlement_channel: "bank", receiver: { nom } };
