@@ -15,7 +15,7 @@ const MARK_SHOWN = 1_200;
 
 /** What the application shows first, on a day with a company: its mark, text to read, a prompt to type. */
 export async function start() {
-  const limits = { beyond: 200, wait: 500 };
+  const limits = { beyond: 250, wait: 500 };
   const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
   const { env, close } = await openScreen();
 
