@@ -134,8 +134,8 @@ const subscriptions: readonly Pair[] = [
   apart(
     "each month",
     "monthly bills without number",
-    monthly("Abonnement 03/2025", "03-02"),
-    monthly("Abonnement 04/2025", "04-02"),
+    monthly("Abonnement 03/YYYY", "03-02"),
+    monthly("Abonnement 04/YYYY", "04-02"),
   ),
   apart(
     "each month",
@@ -177,20 +177,20 @@ const subscriptions: readonly Pair[] = [
   apart(
     "each month",
     "leased machines, like rents, no number",
-    lease("Loyer 03/2025"),
-    lease("Loyer 03/2025"),
+    lease("Loyer 03/YYYY"),
+    lease("Loyer 03/YYYY"),
   ),
   apart(
     "each month",
     "rent of each month, no number",
-    rent("Quittance 03/2025", "03-01"),
-    rent("Quittance 04/2025", "04-01"),
+    rent("Quittance 03/YYYY", "03-01"),
+    rent("Quittance 04/YYYY", "04-01"),
   ),
   apart(
     "each month",
     "short names: two premises, one landlord",
-    rent("Quittance 03/2025", "03-01"),
-    rent("Quittance 03/2025", "03-01"),
+    rent("Quittance 03/YYYY", "03-01"),
+    rent("Quittance 03/YYYY", "03-01"),
   ),
   apart(
     "each month",
@@ -202,7 +202,7 @@ const subscriptions: readonly Pair[] = [
     "each month",
     "rent of May told late, then June's bill",
     explained(["05-28", "VIR SEPA SCI DES QUAIS", -600], asCategory("loyer")),
-    rent("Quittance 06/2025", "06-01"),
+    rent("Quittance 06/YYYY", "06-01"),
   ),
   apart(
     "each month",
@@ -219,22 +219,22 @@ const cleaner = (number: string, day: string, total = 90) =>
 const lawyer = (number: string, day: string, total: number) =>
   bill("Cabinet Sarda", day, total, "honoraires", { number });
 const stall = (day: string) =>
-  bill("Régie des Marchés", day, 24, "redevances", { number: "Place 03/2025", ...untaxed });
+  bill("Régie des Marchés", day, 24, "redevances", { number: "Place 03/YYYY", ...untaxed });
 
 const services: readonly Pair[] = [
   apart(
     "services",
     "helper: 400, 400, then 800",
-    helper("2025-11", "03-07", 400),
-    helper("2025-12", "03-14", 400),
-    helper("2025-15", "03-31", 800),
+    helper("YYYY-11", "03-07", 400),
+    helper("YYYY-12", "03-14", 400),
+    helper("YYYY-15", "03-31", 800),
   ),
   apart(
     "services",
     "helper: 400, 400, then 800, without VAT",
-    helper("2025-11", "03-07", 400, untaxed),
-    helper("2025-12", "03-14", 400, untaxed),
-    helper("2025-15", "03-31", 800, untaxed),
+    helper("YYYY-11", "03-07", 400, untaxed),
+    helper("YYYY-12", "03-14", 400, untaxed),
+    helper("YYYY-15", "03-31", 800, untaxed),
   ),
   apart(
     "services",
@@ -253,9 +253,9 @@ const services: readonly Pair[] = [
   apart(
     "services",
     "short names: a cleaner who bills by the week",
-    cleaner("Ménage 03/2025", "03-07"),
-    cleaner("Ménage 03/2025", "03-14"),
-    cleaner("Ménage 03/2025", "03-21"),
+    cleaner("Ménage 03/YYYY", "03-07"),
+    cleaner("Ménage 03/YYYY", "03-14"),
+    cleaner("Ménage 03/YYYY", "03-21"),
   ),
   apart(
     "services",
@@ -354,13 +354,13 @@ const shops: readonly Pair[] = [
     "shops",
     "two companies with one name, no SIREN",
     bill("Dupont", "03-12", 120, goods, { number: "F-118" }),
-    bill("Dupont", "03-12", 120, "sous_traitance", { number: "2025/07" }),
+    bill("Dupont", "03-12", 120, "sous_traitance", { number: "YYYY/07" }),
   ),
   apart(
     "shops",
     "two suppliers, one day, price and number",
-    bill("Menuiserie Leroy", "03-12", 120, goods, { number: "2025-03" }),
-    bill("Atelier Nadal", "03-12", 120, goods, { number: "2025-03" }),
+    bill("Menuiserie Leroy", "03-12", 120, goods, { number: "YYYY-03" }),
+    bill("Atelier Nadal", "03-12", 120, goods, { number: "YYYY-03" }),
   ),
   apart(
     "shops",
@@ -474,8 +474,8 @@ const tills: readonly Pair[] = [
   apart(
     "tills",
     "till: noon and evening, both named by the day",
-    closing("Z 12/03/2025", "03-12", 300),
-    closing("Z 12/03/2025", "03-12", 420),
+    closing("Z 12/03/YYYY", "03-12", 300),
+    closing("Z 12/03/YYYY", "03-12", 420),
   ),
   apart(
     "tills",
@@ -493,14 +493,14 @@ const tills: readonly Pair[] = [
   apart(
     "tills",
     "till: cash of two days, closings without number",
-    closing("Clôture 03/2025", "03-12", 180, { by: "till" }),
-    closing("Clôture 03/2025", "03-13", 180, { by: "till" }),
+    closing("Clôture 03/YYYY", "03-12", 180, { by: "till" }),
+    closing("Clôture 03/YYYY", "03-13", 180, { by: "till" }),
   ),
   apart(
     "tills",
     "shop's month and the web shop's month",
-    closing("Caisse 03/2025", "03-31", 3000),
-    closing("Boutique en ligne 03/2025", "03-31", 1200, {
+    closing("Caisse 03/YYYY", "03-31", 3000),
+    closing("Boutique en ligne 03/YYYY", "03-31", 1200, {
       payer: "VIR WEBPAY",
       data: { description: "Ventes de la boutique en ligne" },
     }),
@@ -508,11 +508,11 @@ const tills: readonly Pair[] = [
   apart(
     "tills",
     "platform: two weeks of one sum",
-    closing("S10 03/2025", "03-09", 240, {
+    closing("S10 03/YYYY", "03-09", 240, {
       payer: "VIR MIAMLIV",
       data: { description: "Relevé Miamliv" },
     }),
-    closing("S11 03/2025", "03-16", 240, {
+    closing("S11 03/YYYY", "03-16", 240, {
       payer: "VIR MIAMLIV",
       data: { description: "Relevé Miamliv" },
     }),
@@ -520,8 +520,8 @@ const tills: readonly Pair[] = [
   apart(
     "tills",
     "till counts the shop, card reader the market",
-    closing("Caisse 03/2025", "03-31", 3000),
-    closing("Carteo 03/2025", "03-31", 600, {
+    closing("Caisse 03/YYYY", "03-31", 3000),
+    closing("Carteo 03/YYYY", "03-31", 600, {
       payer: "VIR CARTEO",
       data: { description: "Relevé Carteo" },
     }),

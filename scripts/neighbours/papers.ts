@@ -1,5 +1,5 @@
 import type { Data } from "../../platform/accounting/pieces/facts";
-import { addDays, type Day } from "../../platform/accounting/records/days";
+import { addDays, type Day, todayIso } from "../../platform/accounting/records/days";
 import { taxed, untaxed } from "../../platform/accounting/testing/monthly-papers";
 import {
   type Explain,
@@ -10,6 +10,9 @@ import {
   type Telling,
 } from "../../platform/accounting/testing/tellings";
 import * as usual from "../../platform/accounting/testing/usual-papers";
+
+/** Short names bear the year of the books, which is the last one: "Loyer 03/YYYY". */
+const inYear = (text = "") => text.replace("YYYY", String(Number(todayIso().slice(0, 4)) - 1));
 
 /** Something that reaches the books, with the movement of the bank by which it was paid. */
 export interface Told extends Telling {
@@ -72,7 +75,7 @@ export function bill(...[party, day, total, category, more = {}]: Paper): Told {
     ...usual.bill({
       sender: { nom: party },
       date_facture: day,
-      numero_facture: number,
+      numero_facture: inYear(number),
       accounting_category: category,
       montants: amounts(total, more.vat),
       ...(by !== "transfer" && by !== "debit" && { settlement_channel: channels[by] }),
@@ -92,7 +95,7 @@ export function ticket(...[party, day, total, category, more = {}]: Paper): Told
       accounting_category: category,
       montants: amounts(total, more.vat),
       settlement_channel: channels[by],
-      ...(number && { numero_ticket: number }),
+      ...(number && { numero_ticket: inYear(number) }),
       ...more.data,
     }),
     ...movedBy(by, party, day, -total, more.on),
@@ -105,7 +108,7 @@ export function credit(...[party, day, total, category, more = {}]: Paper): Told
     ...usual.credit({
       sender: { nom: party },
       date_facture: day,
-      numero_facture: number,
+      numero_facture: inYear(number),
       accounting_category: category,
       montants: amounts(total, more.vat),
       ...more.data,
@@ -119,7 +122,7 @@ type Sold = readonly [customer: string, day: string, total: number, more?: More]
 const sold = ([customer, day, total, more = {}]: Sold): Data => ({
   receiver: { nom: customer },
   date_facture: day,
-  numero_facture: more.number ?? `V${day.replace("-", "")}-${total}`,
+  numero_facture: inYear(more.number) || `V${day.replace("-", "")}-${total}`,
   montants: amounts(total, more.vat),
   ...more.data,
 });
@@ -145,7 +148,10 @@ type Closing = readonly [
 export function closing(...[number, day, total, more = {}]: Closing): Told {
   const { by = "card", payer = "REMISE CB", on = later(day, 1) } = more;
   return {
-    ...usual.takings(number, day, total / 1.2, { settlement_channel: channels[by], ...more.data }),
+    ...usual.takings(inYear(number), day, total / 1.2, {
+      settlement_channel: channels[by],
+      ...more.data,
+    }),
     ...(by === "card" && { moved: [on, payer, total] }),
   };
 }
