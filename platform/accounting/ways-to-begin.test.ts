@@ -1,7 +1,8 @@
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { addDays } from "./records/days";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
+import { openFreshBookkeeping } from "./testing/fresh-bookkeeping";
 import {
   bringBalances,
   comeInJuly,
@@ -12,13 +13,7 @@ import {
   prepare,
 } from "./testing/newcomer";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 const place = (month: number, day: number) =>
   [month, day].map((part) => `${part}`.padStart(2, "0")).join("-");
@@ -179,7 +174,7 @@ test.each<
     const company = companies[age];
     const regime = { regime_tva, assujetti_tva: regime_tva !== "FRANCHISE" };
     const twin = await twinOf(company, regime);
-    await restart();
+    await desk.restart();
     await comeInJuly(desk, company.created, regime);
     await declaredElsewhere(desk, place(first, 1));
     const { start } = await planOf(desk);

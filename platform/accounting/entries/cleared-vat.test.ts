@@ -1,13 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 /** Net amount by category, then its rate of VAT. */
 type Part = readonly [category: string, net: number, rate: number];
@@ -62,7 +56,6 @@ test.each<[string, readonly Part[], number, readonly Part[], string]>([
   ["a service, for goods", [goods(1000)], 900, [work(250)], "44571 -150"],
   ["all of it, and nobody pays", [work(1000)], 0, [goods(1000)], ""],
 ])("a credit note on %s leaves no VAT waiting", async (_, sold, paid, back, expected) => {
-  await restart();
   const invoice = await bill("FACTURE_CLIENT", "03", ...sold);
   await desk.approve(invoice);
   if (paid > 0) await pay(invoice, "04", paid);
@@ -71,7 +64,6 @@ test.each<[string, readonly Part[], number, readonly Part[], string]>([
 });
 
 test("a bill's VAT is deducted as well, and waits again when the credit note is taken back", async () => {
-  await restart();
   const invoice = await bill("FACTURE_FOURNISSEUR", "03", help(500), paper(500));
   await desk.approve(invoice);
   await pay(invoice, "04", -900);
@@ -96,14 +88,12 @@ async function payWithDeposit() {
 }
 
 test("who pays an invoice together with the unpaid deposit that it takes off makes the VAT of both due", async () => {
-  await restart();
   await payWithDeposit();
   await desk.approveAll();
   expect(await vat()).toEqual([{ line: "44571 -420" }]);
 });
 
 test("a deposit that is paid once more after its invoice was paid whole is owed back", async () => {
-  await restart();
   const { deposit, invoice } = await payWithDeposit();
   const { statement, txn_id } = await desk.movement("06", 960);
   const lignes = [{ type: "TXN", txn_id, amount: 960 }];
@@ -116,7 +106,6 @@ test("a deposit that is paid once more after its invoice was paid whole is owed 
 });
 
 test("an invoice that turns out to owe a part of its deposit back leaves no VAT waiting", async () => {
-  await restart();
   const invoice = await bill("FACTURE_CLIENT", "05", work(2200));
   const { txn_id } = await desk.movement("06", 2640);
   const lignes = [{ type: "TXN", txn_id, amount: 2640 }];

@@ -1,15 +1,8 @@
-import { afterEach, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
 import { takeOver } from "../testing/former-books";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 
-let desk: Bookkeeping;
-let restore: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restore = await desk.books.keep();
-  return () => desk.books.close();
-});
-afterEach(() => restore());
+const desk = await openFreshBookkeeping();
 
 const power = (amount: number, more: object = {}) =>
   desk.invoice({

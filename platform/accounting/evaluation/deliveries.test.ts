@@ -1,17 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { openMovements, statement } from "../testing/tellings";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 const butcher = "Boucherie Maillard";
 const category = { accounting_category: "achat_matieres_premieres" };

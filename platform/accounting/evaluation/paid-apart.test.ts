@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 const helper = "Atelier Nadal";
 type Bill = readonly [day: string, number: string, net: number];
@@ -85,7 +78,7 @@ test.each<[string, readonly Bill[], readonly (readonly [string, number])[], stri
   ],
 ])("%s", async (_, bills, moved, asked, stage) => {
   for (const isPaidFirst of both) {
-    await restart();
+    await desk.restart();
     if (isPaidFirst) await transfers(...moved);
     const ids: string[] = [];
     for (const bill of bills) ids.push(await bring(bill));

@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
 import { monthlyRegime } from "../testing/books";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 const oven = "immo_corporelle_materiel";
 const furniture = "immo_corporelle_mobilier";

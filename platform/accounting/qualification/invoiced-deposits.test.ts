@@ -1,15 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 /** What the entries hold by account. */
 const balances = async () =>
@@ -84,7 +77,7 @@ test.each([
     await bring(first);
     expect(await bring(final)).toBe(isAsked);
     expect(await balances()).toEqual(expected);
-    await restart();
+    await desk.restart();
     await bring(final);
     expect(await bring(first)).toBe(isAsked);
     expect(await balances()).toEqual(expected);

@@ -1,15 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 /** What the approved entries hold by account. */
 const balances = async () =>

@@ -1,15 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 
-let desk: Bookkeeping;
-let restore: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restore = await desk.books.keep();
-});
-beforeEach(() => restore());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 const on = (day: string) => `${desk.year}-${day}`;
 

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
+import type { Bookkeeping } from "../testing/bookkeeper";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed, untaxed } from "../testing/monthly-papers";
 import { openMovements, statement } from "../testing/tellings";
 
@@ -207,13 +208,7 @@ async function answerAll(desk: Bookkeeping): Promise<void> {
   }
 }
 
-let desk: Bookkeeping;
-let restart: () => Promise<unknown>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["the till's closing first", 400, [oneClosing, ofCards, payouts(735, 735)]],
@@ -244,7 +239,7 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   ["a statement that tells a tip too", 60, [invoices, payouts(176.4, 176.4), withTip]],
 ])("sales by card bear their VAT once: %s", async (_, due, steps) => {
   for (const isApproved of [false, true]) {
-    await restart();
+    await desk.restart();
     for (const bring of steps) {
       await bring(desk);
       await answerAll(desk);

@@ -1,18 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { expect, test } from "vitest";
 import { monthlyRegime } from "../testing/books";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 
 const { siren } = monthlyRegime;
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-let last: number;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-  last = Number(desk.year);
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
+const last = Number(desk.year);
 
 const choose = (more: object) => desk.books.done("init_fiscal_config", { siren, ...more });
 

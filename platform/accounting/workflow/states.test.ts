@@ -1,25 +1,18 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import type { FiscalDeadline } from "../../../renderer/foundation/fiscal-deadline";
 import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
 import { entryAmount } from "../core/entry-amount";
 import { addDays, todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
-import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { takeOver } from "../testing/former-books";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { bringBalances } from "../testing/newcomer";
 import { correlationOf, undo } from "../testing/recorder";
 
-let desk: Bookkeeping;
-let restart: () => Promise<void>;
-beforeAll(async () => {
-  desk = await openBookkeeping();
-  restart = await desk.books.keep();
-});
-beforeEach(() => restart());
-afterAll(() => desk.books.close());
+const desk = await openFreshBookkeeping();
 
 /** Titles of all actions with their periods, of the whole company or of one period. */
 async function plan(period_id?: string): Promise<string[]> {
