@@ -278,6 +278,12 @@ export const answeredAbout = (ids: string) => `SELECT id FROM document
 
 export const answerTies: TiesOf = (changed) => [
   [changed.in("document").ids, answeredAbout("$::text[]")],
+  // What is asked about another piece may be no question any more.
+  [
+    changed.in("document").ids,
+    `SELECT id FROM document
+     WHERE ${inWork} AND jsonb_path_query_array(blocking_reasons, '$[*].about[*]') ?| $::text[]`,
+  ],
   [
     changed.in("source_file").ids,
     answeredAbout("ARRAY(SELECT id FROM document WHERE source_file_id = ANY ($))"),

@@ -25,11 +25,11 @@ interface Paper {
   readonly category?: string;
 }
 
-/** Brings an invoice that is paid to the cent, and says whether it asked what it takes off. */
-async function bring({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper): Promise<boolean> {
+/** Brings an invoice, and says whether it asks what it takes off. */
+async function begin({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper) {
   const { number, month, ht, less, category = "travaux" } = paper;
   const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
-  const document_id = await desk.bring(`${kind}_${side}`, {
+  const id = await desk.bring(`${kind}_${side}`, {
     numero_facture: number,
     date_facture: `${desk.year}-0${month}-25`,
     montants: taxed(ht),
@@ -47,13 +47,19 @@ async function bring({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper): Pr
       ],
     }),
   });
-  const [asked] = await desk.questionsOf(document_id);
-  const isAsked = asked?.code === "deposit_invoiced";
+  const [asked] = await desk.questionsOf(id);
+  return { id, isAsked: asked?.code === "deposit_invoiced" };
+}
+
+/** The same for one that is paid to the cent. */
+async function bring(paper: Paper): Promise<boolean> {
+  const { side, month, ht, less } = paper;
+  const { id: document_id, isAsked } = await begin(paper);
   const resolution = { action: "billed" };
   const answer = { document_id, code: "deposit_invoiced", resolution };
   if (isAsked) await desk.done("document_action", "RESOLVE_BLOCKING", answer);
   const paid = Math.round((ht - (less?.[1] ?? 0)) * 120) / 100;
-  const { txn_id } = await desk.movement(`0${month}`, side === "CLIENT" ? paid : -paid);
+  const { txn_id } = await desk.movement(`0${month}`, side === "FOURNISSEUR" ? -paid : paid);
   const items = [{ role: "PAYMENT", amount_eur: paid, document_id }];
   const group = { txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", group);
@@ -83,6 +89,21 @@ test.each([
     expect(await balances()).toEqual(expected);
   },
 );
+
+test("a deposit's bill sells on its own once the invoice that took it off is taken back", async () => {
+  const final: Paper = { number: "F-2", month: 5, ht: 4000, less: ["Acompte versé", 1000] };
+  const { id: document_id } = await begin(final);
+  await desk.skipPayment(document_id);
+  await desk.approveAll();
+  const first = await begin({ number: "F-1", month: 3, ht: 1000 });
+  expect(first.isAsked).toBe(true);
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id });
+  expect((await desk.entriesOf(first.id))[0]?.lines).toEqual([
+    "704 -1000",
+    "4458 -200",
+    "411 1200",
+  ]);
+});
 
 test("of cumulated progress invoices each sells what is new in it, however the first was read", async () => {
   const less = (ht: number) => ["Situations précédentes", ht] as const;
