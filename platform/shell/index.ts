@@ -23,6 +23,9 @@ const platforms: Partial<Record<NodeJS.Platform, Platform>> = {
   darwin: "macos",
 };
 
+/** Longer than windows take whose pages hang; after that only the browser itself can. */
+const CLOSE_LIMIT = 10_000;
+
 interface Identity {
   readonly name: string;
   readonly userData: string;
@@ -55,9 +58,9 @@ export function createShell(): Shell {
     },
     async close() {
       lock?.retire();
-      // Pages store what was written last only when their windows close one by one.
+      // Pages send what was typed last only when their windows close one by one.
       const closed = Promise.allSettled(windows.all().map((window) => window.close()));
-      await Promise.race([closed, pause(2_000)]);
+      await Promise.race([closed, pause(CLOSE_LIMIT)]);
     },
   });
   const messages = createMessageRouter();

@@ -32,8 +32,8 @@ type WindowEvent = "focus" | "blur" | "closed" | "moved";
 const WATCH_INTERVAL = 1_000;
 /** A zoomed page doesn't notice a new window size by itself. */
 const ZOOMED_WATCH_INTERVAL = 150;
-/** Time that a page has to say whether it holds something that nobody saved. */
-const LEAVE_LIMIT = 1_000;
+/** Time that a busy page has to send what was typed last, and to say whether something isn't saved. */
+const LEAVE_LIMIT = 3_000;
 
 /** One application window and the page in it. */
 export class PageWindow implements ShellWindow {
@@ -235,7 +235,9 @@ export class PageWindow implements ShellWindow {
   async close(): Promise<void> {
     if (this.#closed) return;
     const closed = new Promise<void>((resolve) => this.#events.once("closed", resolve));
-    await this.#browser.send("Target.closeTarget", { targetId: this.targetId });
+    // It sends what was typed last: once it closes, the browser leaves it half a second for that.
+    await this.#holdsEntries().catch(() => {});
+    if (!this.#closed) await this.#browser.send("Target.closeTarget", { targetId: this.targetId });
     await closed;
   }
 
