@@ -2,7 +2,6 @@ import {
   isByCard,
   isDirectDebit,
   isNamedBy,
-  isOfService,
   isOfTerminal,
   isRemittance,
   namedAmong,
@@ -11,71 +10,19 @@ import {
 } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { groupBy } from "../records/group";
-import { type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
+import { noCents, toCents, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
-import { meansBy, type Payer, paysOutTakings } from "../records/takings";
-import { forPayer, isSamePayer, seriesFor } from "../records/till-reports";
+import { paysOutTakings } from "../records/takings";
+import { isSamePayer, seriesFor } from "../records/till-reports";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
-
-/** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
-const byIssuer = (label: string, issuers: readonly string[]): Pick<Payer, "means"> =>
-  !isRemittance(label) && issuers.some((thirdParty) => namedBy(label, { thirdParty }))
-    ? { means: "vouchers" }
-    : {};
-
-/**
- * A bill rarely says what its fees are for. Where a bank's terminal pays out the cards and the till takes vouchers too,
- * whoever else pays out and bills fees is their issuer, unless sales bear his name.
- */
-function issuersAmong({ issuers, payer, pieces, movements }: Known): readonly string[] {
-  const payouts = pieces.flatMap(({ means }) => means?.payouts ?? []);
-  const isLikely =
-    pieces.some(({ means }) => (means?.vouchers ?? 0) > 0) &&
-    [...movements, ...payouts].some(({ label }) => isOfTerminal(label));
-  if (!isLikely) return issuers;
-  const sales = [payer.last_closing, ...pieces.map(({ says }) => says)];
-  const others = payer.billers.filter(
-    (name) => !isOfService(name) && !sales.some((says) => isNamedBy(name, says)),
-  );
-  return [...issuers, ...others];
-}
-
-/** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
-function asSeenBy(
-  { label, amount }: Movement,
-  piece: PayablePiece,
-  payer: Payer,
-  issuers: readonly string[],
-): PayablePiece {
-  const { means, orders } = piece;
-  if (!means || amount < 0) return piece;
-  const payouts = means.payouts.map((one) => ({ ...one, ...byIssuer(one.label, issuers) }));
-  // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
-  const [ofPlatform, others] = [true, false].map((isOwn) =>
-    payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
-  );
-  const came = total((ofPlatform ?? []).map((one) => one.amount));
-  const ordered = Math.max(0, subtract(toCents(orders?.sold ?? 0), came)) as Cents;
-  if (orders && isNamedBy(label, orders.says)) {
-    return { ...piece, says: orders.says, means: null, open: toEuros(ordered) };
-  }
-  const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
-  const toldMeans = { ...means, payouts: others ?? [] };
-  const seen = forPayer(label, { open, means: toldMeans }, payer.means);
-  // No platform pays by cheque: this is who buys on account.
-  const isOrdered = seen.open === 0 && meansBy(label, payer) === "cheque";
-  return { ...piece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
-}
+import { seenByPayer } from "./seen-by-payer";
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
 export function likelyPieces(known: Known, movement: Movement) {
-  const { pieces: all, company } = known;
-  const issuers = issuersAmong(known);
-  const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
-  const pieces = all.map((piece) => asSeenBy(movement, piece, payer, issuers));
+  const { payer, pieces } = seenByPayer(known, movement);
   const moved = Math.abs(movement.amount);
   const nameOf = ({ party, number }: PayablePiece) => ({ thirdParty: party, number });
-  const toldOf = namedAmong(movement.label, pieces.map(nameOf), company);
+  const toldOf = namedAmong(movement.label, pieces.map(nameOf), known.company);
   const byText = groupBy(pieces, (piece) => toldOf(nameOf(piece)));
   // Whoever tells a number means no other piece of the same party.
   const numbered = new Set(byText.get("number"));
@@ -159,7 +106,7 @@ export function likelyPieces(known: Known, movement: Movement) {
       .filter(({ label }) => isSamePayer(movement.label, label))
       .map(({ amount }) => toCents(amount)),
     /** A platform whose orders a till adds up with those of others. */
-    isOfSharedOrders: all.some(
+    isOfSharedOrders: known.pieces.some(
       ({ orders }) => orders?.is_shared && isNamedBy(movement.label, orders.says),
     ),
     instalments: payable.filter(isInstalment),
@@ -172,11 +119,14 @@ export function likelyPieces(known: Known, movement: Movement) {
       (isRemittance(movement.label) ||
         paysOutTakings(movement.label, payer) ||
         // Who is billed for what he bought at the till.
-        all.some(({ orders }) => isNamedBy(movement.label, orders?.says))),
+        known.pieces.some(({ orders }) => isNamedBy(movement.label, orders?.says))),
     /** One that is named has exactly this amount. */
     isExpected,
     isAlong,
     isExact,
+    /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
+    isOfFamily: (piece: PayablePiece) =>
+      isExact(piece) && namedBy(movement.label, { thirdParty: piece.party }) !== undefined,
     isShare,
     isBefore,
     isWritten,

@@ -27,6 +27,10 @@ export interface Proposal {
 
 export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;
 
+/** The pieces, movements and categories that some proposals tell. */
+export const choicesOf = (proposals: readonly Proposal[]): ReadonlySet<string> =>
+  new Set(proposals.flatMap(({ lines }) => lines.map(({ choice }) => choice)));
+
 /** What a piece gets of a movement at most. What a foreign one comes to is only known from its payment. */
 export function partOf(piece: PayablePiece, { amount }: Pick<Movement, "amount">): number {
   const moved = Math.abs(amount);

@@ -1,6 +1,7 @@
 import { subtract, toCents, toEuros } from "../records/money";
 import { inEuros, joined } from "../records/texts";
-import { bankWords, categoriesTold } from "./category-words";
+import { categoriesTold } from "./categories-told";
+import { bankWords } from "./category-words";
 import type { Known, Movement } from "./known";
 import type { Proposal, ProposedLine } from "./proposal";
 

@@ -1,11 +1,15 @@
 import { isDirectDebit, saysCheques } from "../records/bank-texts";
 import { withoutAccents } from "../records/names";
+import { inFewWords, joined } from "../records/texts";
 import { distance, type Movement, type OpenMovement } from "./known";
+import { type Proposal, wholeLine } from "./proposal";
 
 /** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
 const saysUndone = (text: string) =>
   /\b(annul\w*|rejet\w*|extourne|impayes?|erreur|a tort)\b/i.test(withoutAccents(text));
 
+/** In days. */
+const USUAL_TRANSFER = 3;
 /** Holidays hold a transfer up between two banks. */
 const LONGEST_TRANSFER = 15;
 
@@ -50,4 +54,18 @@ export function otherSidesOf(
     )
     .map((movement) => ({ movement, isUndone: movement.place === own?.place }))
     .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
+}
+
+/** The usual ones, and those that took long where there is none. */
+export function proposeTransfers(movement: Movement, movements: readonly OpenMovement[]) {
+  const propose = ({ movement: other, isUndone }: OtherSide): Proposal => ({
+    label: joined(isUndone ? "Annulation" : "Virement entre comptes", other.label),
+    description: joined(other.date && inFewWords(other.date), other.bank),
+    lines: wholeLine("TXN_TO_TXN", other.id, movement),
+  });
+  const usual = otherSidesOf(movement, movements, { days: USUAL_TRANSFER });
+  return {
+    usual: usual.map((one) => ({ ...propose(one), isSure: usual.length === 1 })),
+    slow: usual.length > 0 ? [] : otherSidesOf(movement, movements).map(propose),
+  };
 }

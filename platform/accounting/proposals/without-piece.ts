@@ -1,7 +1,8 @@
 import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
-import { categoriesTold, isOnManagersDay, noticed } from "./category-words";
+import { categoriesTold, isOnManagersDay } from "./categories-told";
+import { noticed } from "./category-words";
 import { fitsSide, type Known, type Movement, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";

@@ -1,5 +1,6 @@
 import { createMemo } from "solid-js";
-import { closingsBeside, proposalsFor } from "../../../platform/accounting/proposals/proposals";
+import { closingsBeside } from "../../../platform/accounting/proposals/paid-out";
+import { proposalsFor } from "../../../platform/accounting/proposals/proposals";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { useDatabase } from "../../data/context";
 import { listOf } from "../../foundation/values";

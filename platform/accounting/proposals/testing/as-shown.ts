@@ -1,6 +1,7 @@
 import { suggestionOf } from "../../../../renderer/ledger/reconciliation/suggestion";
 import { type Known, type Movement, nothingKnown } from "../known";
-import { closingsBeside, proposalsFor } from "../proposals";
+import { closingsBeside } from "../paid-out";
+import { proposalsFor } from "../proposals";
 
 /** What the window proposes for a movement, by what is told here of the books. */
 export const suggestionsFor = (known: Partial<Known>, movement: Movement) =>
@@ -11,3 +12,8 @@ export function closingsOffered(known: Partial<Known>, movement: Movement) {
   const all = { ...nothingKnown, ...known };
   return closingsBeside(all, movement, proposalsFor(all, movement));
 }
+
+/** The first line of each. */
+export const choicesOf = (
+  found: ReturnType<typeof closingsOffered> | ReturnType<typeof suggestionsFor>,
+) => (found === "above" ? found : found.map(({ lines }) => lines[0]?.choice));

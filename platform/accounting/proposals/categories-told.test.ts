@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { categoriesTold } from "./category-words";
+import { categoriesTold } from "./categories-told";
 import { nothingKnown } from "./known";
 
 const labels = {

@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { type Payer, unknownPayer } from "../records/takings";
+import type { OpenMovement } from "./known";
+import { suggestionsFor } from "./testing/as-shown";
+import { movement, own, piece } from "./testing/rent";
+
+test("cards of a web shop are paid out for its oldest invoices in a row, less a usual fee", () => {
+  const orders = [52.5, 38.9, 61.2, 24].map((open, place) =>
+    piece(`O-${place}`, {
+      open,
+      date: `2026-03-0${place + 1}`,
+      nature: "FACTURE_CLIENT",
+      sign: 1,
+      party: `Acheteur ${place}`,
+    }),
+  );
+  const till = piece("Z", { open: 455, date: "2026-03-08", sign: 1, party: "Clients de passage" });
+  const paid = (
+    amount: number,
+    pieces = orders,
+    payer: Partial<Payer> = {},
+    movements: readonly OpenMovement[] = [],
+  ) =>
+    suggestionsFor(
+      { pieces, payer: { ...unknownPayer, ...payer }, movements },
+      { ...movement, amount, label: "VIR CARTEO PAYOUT" },
+    )[0];
+  expect(paid(89.53)).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { kind: "FEE", amount: "-1,87" }],
+  });
+  expect(paid(89.53, [till, ...orders])?.lines).toHaveLength(3);
+  // Nor where the service's own statement told of some.
+  const told = orders.map((one) => ({ ...one, says: "carteo, paiements par carte" }));
+  expect(paid(89.53, [till, ...told])?.lines[0]?.choice).toBe("O-0");
+  // Told for invoices the last time, he still is no customer.
+  expect(paid(83.42, orders.slice(2), { told: "other", kept: 0.02 })?.lines).toHaveLength(3);
+  // Who pays weeks later may do so by transfer.
+  const order = (date: string) =>
+    piece(date, { open: 52.5, date, nature: "FACTURE_CLIENT", sign: 1, party: "Acheteur" });
+  const isAsked = (...days: readonly string[]) =>
+    paid(51.7, days.map(order), { told: "other", kept: 0.015 })?.isDoubtful;
+  expect(isAsked("2026-02-12", "2026-03-08")).toBe(true);
+  expect(isAsked("2026-02-12")).toBe(false);
+  expect(isAsked("2026-03-05", "2026-03-08")).toBe(false);
+  expect(paid(70)).toBeUndefined();
+  const returned = piece("back", { nature: "AVOIR_CLIENT", open: 22.9, date: "2026-03-05" });
+  expect(paid(66.63, [returned, ...orders])).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { choice: "back" }, { amount: "-1,87" }],
+  });
+  // The rests of two months' bills are what he kept.
+  const bills = [0.87, 1].map((open, place) =>
+    piece(`bill-${place}`, { open, party: "Carteo", date: `2026-0${place + 2}-28` }),
+  );
+  expect(paid(89.53, [...bills, ...orders])?.lines.slice(2)).toMatchObject([
+    { choice: "bill-0", amount: "0,87" },
+    { choice: "bill-1", amount: "1,00" },
+  ]);
+  // The first one was paid through a wallet, whose statement isn't explained yet.
+  const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
+  expect(paid(98.1, orders, {}, [wallet])).toMatchObject({
+    isSure: true,
+    lines: [{ choice: "O-1" }, { choice: "O-2" }, { amount: "-2,00" }],
+  });
+});

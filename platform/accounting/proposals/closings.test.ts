@@ -1,0 +1,287 @@
+import { expect, test } from "vitest";
+import { type Payer, unknownPayer } from "../records/takings";
+import type { PayablePiece } from "./known";
+import { choicesOf, closingsOffered, suggestionsFor } from "./testing/as-shown";
+import { movement, piece } from "./testing/rent";
+
+test("a marketplace's monthly bill is paid in parts, by what each of its payouts kept", () => {
+  const sales = (id: string, open: number) =>
+    piece(id, { open, date: id, sign: 1, party: "Clients de passage" });
+  const bill = (open: number) => piece("bill", { open, party: "Kiosquo SAS", date: "2026-02-28" });
+  const billed = [{ name: "Kiosquo SAS", share: 0.193 }];
+  const payer = { ...unknownPayer, billers: ["Kiosquo SAS"], billed };
+  const paid = (day: string, amount: number, pieces: readonly PayablePiece[]) =>
+    suggestionsFor(
+      { pieces, payer },
+      { ...movement, operation_date: day, amount, label: "VIR KIOSQUO VENTES" },
+    )[0]?.lines.map((line) => `${line.choice} ${line.amount}`);
+  const [first, second] = [sales("2026-02-15", 480), sales("2026-02-28", 765.5)];
+  expect(paid("2026-02-18", 384, [first, bill(240)])).toEqual(["2026-02-15 480,00", "bill 96,00"]);
+  expect(paid("2026-03-03", 621.5, [second, bill(144)])).toEqual([
+    "2026-02-28 765,50",
+    "bill 144,00",
+  ]);
+});
+
+test.each([
+  ["its own bill", 13.8, "Edenred France", []],
+  ["its share of a month's bill", 30.95, "Edenred France", []],
+  ["its own bill, which speaks of vouchers where no list does", 13.8, "Midipass", ["Midipass"]],
+])(
+  "a payout of vouchers is for what their issuer kept as well, by %s",
+  (_, billed, name, issuers) => {
+    const means = { card: 700, vouchers: 160, cheque: null, payouts: [] };
+    const closings = ["2026-02-05", "2026-02-06", "2026-02-07"].map((date) =>
+      piece(date, { open: 860, date, means, sign: 1, party: "Clients de passage" }),
+    );
+    const pieces = [...closings, piece("bill", { open: billed, party: name, date: "2026-03-10" })];
+    const payer = { ...unknownPayer, billers: [name], billed: [{ name, share: 0.048 }] };
+    const payout = { ...movement, amount: 273.76, label: `VIR ${name.toUpperCase()} REMB TR` };
+    // Other issuers have a part of each day's.
+    expect(
+      suggestionsFor({ pieces, payer, issuers }, payout)[0]?.lines.map(
+        (one) => `${one.choice} ${one.amount}`,
+      ),
+    ).toEqual(["2026-02-05 160,00", "2026-02-06 127,56", "bill 13,80"]);
+  },
+);
+
+test("a deposit of cheques is for days before it, though the next ones took cheques of the same price", () => {
+  const day = (date: string, cheque: number) => {
+    const means = { card: 300, vouchers: null, cheque, payouts: [] };
+    return piece(date, { date, open: 300 + cheque, sign: 1, party: "Clients de passage", means });
+  };
+  const first = (amount: number, days: readonly PayablePiece[]) => {
+    const deposit = { ...movement, amount, label: "REMISE CHEQUES" };
+    return (
+      suggestionsFor({ pieces: days }, deposit)[0]?.lines.flatMap(({ choice }) => choice ?? []) ??
+      []
+    );
+  };
+  const [before, eve] = [day("2026-03-05", 28), day("2026-03-06", 19)];
+  expect(first(28, [day("2026-03-12", 28), before])).toEqual(["2026-03-05"]);
+  expect(first(47, [day("2026-03-11", 28), eve, before]).toSorted()).toEqual([
+    "2026-03-05",
+    "2026-03-06",
+  ]);
+});
+
+test("card takings are a part of a day's till: of the day that the bank names, else of the oldest one", () => {
+  const sheet = (date: string, open: number) =>
+    piece(date, { date, open, sign: 1, party: "Clients du restaurant" });
+  // The last one looks like these takings with their fee.
+  const pieces = [sheet("2026-03-09", 335.2), sheet("2026-03-07", 335.2), sheet("2026-03-05", 255)];
+  const first = (label: string) => {
+    const found = suggestionsFor({ pieces }, { ...movement, amount: 250.43, label });
+    return found.map(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
+  };
+  expect(first("REMISE CB 07/03 LE PETIT BAKKALI")).toEqual([["2026-03-07 250,43"]]);
+  expect(first("REMISE CB 0012")[0]).toEqual(["2026-03-07 250,43"]);
+  expect(first("VIR MARTIN")).toEqual([["2026-03-05 255,00", " -4,57"]]);
+});
+
+test("an open till closing is proposed to whoever pays out takings, and beside the question to anybody else", () => {
+  const proposed = (payer: Partial<Payer>, label = "VIR SEPA CARTEO 0712", says = "z 12") => {
+    const payout = { ...movement, amount: 1084.6, label };
+    const closing = { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage", says };
+    const known = {
+      pieces: [piece("december", closing)],
+      payer: { ...unknownPayer, ...payer },
+    };
+    const found = suggestionsFor(known, payout);
+    return [choicesOf(found), choicesOf(closingsOffered(known, payout))];
+  };
+  expect(proposed({ billers: ["Carteo"] })).toEqual([["december"], "above"]);
+  expect(proposed({})).toEqual([[], ["december"]]);
+  // Known by name alone, it may pay out a web shop.
+  expect(proposed({}, "VIR PAYPAL EUROPE")).toEqual([[], ["december"]]);
+  expect(proposed({}, "VIR PAYPAL EUROPE", "paypal, ventes de mars")).toEqual([
+    ["december"],
+    "above",
+  ]);
+  expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
+});
+
+test("three services pay out a till, a web shop and a platform: each what bears its name, or what it paid before", () => {
+  const closing = (id: string, date: string, open: number, says: string) =>
+    piece(id, { date, open, says, sign: 1, party: "Clients de passage" });
+  const pieces = [
+    closing("Z 27", "2026-11-27", 400, "z 27/11 ticket z, clôture de caisse"),
+    closing("Z 28", "2026-11-28", 700, "z 28/11 ticket z, clôture de caisse"),
+    closing("web", "2026-11-30", 960, "ventes en ligne 11/2026 relevé des ventes de la boutique"),
+    closing("platform", "2026-11-30", 600, "relevé lv-11/2026 relevé mensuel des ventes livrami"),
+  ];
+  const billers = ["Carteo Paiements SAS", "Paylune", "Livrami SAS"];
+  const proposed = (label: string, amount: number, last_closing: string | null = null) => {
+    const payer = {
+      ...unknownPayer,
+      ...(last_closing && { told: "takings" as const }),
+      last_closing,
+      billers,
+    };
+    const payout = { ...movement, operation_date: "2026-11-30", label, amount };
+    const found = suggestionsFor({ pieces, payer }, payout);
+    return found.length > 0
+      ? choicesOf(found)
+      : choicesOf(closingsOffered({ pieces, payer }, payout));
+  };
+  expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)[0]).toBe("platform");
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 27", "platform"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")[0]).toBe("web");
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 27"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z 27");
+  // His own statement came after his first payout.
+  expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")[0]).toBe("platform");
+  // Told for the wrong one before, which can't hold it.
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 27"]);
+});
+
+test.each<[string, string, number, string | null, readonly string[], readonly string[]]>([
+  [
+    "the closing that bears his name, though the till was told the last time",
+    "VIR ZENPAYO EU 9J3L",
+    910,
+    "z novembre caisse",
+    ["till", "shop"],
+    ["shop", "till"],
+  ],
+  [
+    "none first that bears another one's name, though it was told the last time",
+    "VIR TIKTERM 1412",
+    910,
+    "boutique 11 ventes en ligne par zenpayo",
+    ["till", "shop"],
+    ["till", "shop"],
+  ],
+  [
+    "what the till has left, where others were told to it",
+    "VIR TIKTERM 3112",
+    2500,
+    "z novembre caisse",
+    ["till", "shop"],
+    ["till"],
+  ],
+  [
+    "no other closing above the question, while his own is still to come",
+    "VIR ZENPAYO EU 1K7M",
+    910,
+    "boutique 11 ventes en ligne par zenpayo",
+    ["till"],
+    [],
+  ],
+])("a payout is offered %s", (_, label, amount, last_closing, there, expected) => {
+  const closing = { date: "2026-12-31", sign: 1, party: "Clients de passage" };
+  const pieces = [
+    piece("shop", { ...closing, open: 1600, says: "boutique 12 ventes en ligne par zenpayo" }),
+    piece("till", { ...closing, open: 2000, says: "z décembre caisse" }),
+  ].filter(({ id }) => there.includes(id));
+  const others = ["zenpayo eu", "tikterm"].filter((one) => !label.toLowerCase().includes(one));
+  const payer: Payer = { ...unknownPayer, told: "takings", last_closing, others };
+  const known = { pieces, payer };
+  const payout = { ...movement, operation_date: "2026-12-31", label, amount };
+  const found = suggestionsFor(known, payout);
+  expect(choicesOf(found)).toEqual(expected);
+  // There is a way on in any case.
+  if (found.length === 0) expect(choicesOf(closingsOffered(known, payout))).toEqual(there);
+});
+
+test.each([
+  ["VIR SGC VANNES GOLFE BORD 118", 961.25, null, ["late", "early"]],
+  ["VIR DDFIP DU MORBIHAN MANDAT 2231", 642.8, null, ["early"]],
+  // Nearly the late one's amount.
+  ["REMISE CB 30/10", 317.26, "takings", ["week"]],
+] as const)(
+  "beside a till and invoices to a town, %s of %d € is for its own",
+  (label, amount, told, expected) => {
+    const invoice = { sign: 1, nature: "FACTURE_CLIENT", party: "Ville de Kerlann" } as const;
+    const means = { card: 1200, vouchers: null, cheque: null, payouts: [] };
+    const pieces = [
+      piece("early", { ...invoice, open: 642.8, date: "2026-10-14" }),
+      piece("late", { ...invoice, open: 318.45, date: "2026-10-20" }),
+      piece("week", {
+        sign: 1,
+        party: "Clients de passage",
+        open: 1200,
+        means,
+        date: "2026-10-31",
+      }),
+    ];
+    // A bank there bills its terminal.
+    const payer: Payer = { ...unknownPayer, told, billers: ["Banque du Golfe"] };
+    const paid = { ...movement, operation_date: "2026-11-02", label, amount };
+    const [found] = suggestionsFor({ pieces, payer }, paid);
+    expect(found?.lines.map(({ choice }) => choice)).toEqual(expected);
+    expect(found?.isDoubtful ?? false).toBe(false);
+  },
+);
+
+test("what is left of a closing is proposed once for its last payout, and filled in", () => {
+  const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });
+  const payout = { ...movement, amount: 1200, label: "REMISE CB 020127" };
+  const found = suggestionsFor({ pieces: [rest], payer: unknownPayer }, payout);
+  expect(found).toMatchObject([{ isSure: true, lines: [{ choice: "Z", amount: "1200,00" }] }]);
+});
+
+test("what a payout leaves of a month is no fee while another one of that day fits in", () => {
+  const rest = { open: 1200, paid: 20_000, date: "2026-01-31", sign: 1 };
+  const payouts = [{ label: "REMISE CB 0130", amount: 20_000 }];
+  const means = { card: null, vouchers: null, cheque: null, payouts };
+  const pieces = [piece("month", { ...rest, means, party: "Clients de passage" })];
+  const payout = { ...movement, operation_date: "2026-02-02", amount: 540, label: "REMISE CB 41" };
+  const beside = (label: string) => [
+    { id: "other", date: "2026-02-02", label, amount: 660, place: "", bank: null, waits: false },
+  ];
+  const told = (label: string) =>
+    suggestionsFor({ pieces, movements: beside(label) }, payout)[0]?.lines.map((one) => one.amount);
+  expect(told("REMISE CB 42")).toEqual(["540,00"]);
+  expect(told("REMISE CHEQUES 7")).toEqual(["1200,00", "-660,00"]);
+});
+
+test("orders that a till prints for a platform are paid by it alone, and its cards by others", () => {
+  const means = { card: 588.9, vouchers: null, cheque: null, payouts: [] };
+  const orders = { says: "kiosquo, relevé de la semaine", sold: 70.7 };
+  const day = { date: "2026-03-09", open: 659.6, says: "z caisse", means, orders };
+  const pieces = [piece("Z", { ...day, sign: 1, party: "Clients de passage" })];
+  const paid = (label: string, amount: number) =>
+    suggestionsFor({ pieces }, { ...movement, label, amount })[0]?.lines.map(
+      (line) => `${line.choice} ${line.amount}`,
+    );
+  expect(paid("VIR KIOSQUO PAYOUT", 70.7)).toEqual(["Z 70,70"]);
+  expect(paid("REMISE CB 0012", 588.9)).toEqual(["Z 588,90"]);
+  // A customer who buys on account.
+  expect(paid("REMISE CHEQUE 0013", 70.7)).toEqual(["Z 70,70"]);
+});
+
+test.each([
+  [1058.4, ["invoice 600,00", "shop 458,40"]],
+  [411.6, ["shop 411,60"]],
+])(
+  "of a payout of %d €, an invoice that its service's statement tells is a part",
+  (amount, expected) => {
+    const pieces = [
+      piece("shop", {
+        date: "2026-11-30",
+        open: 1884,
+        sign: 1,
+        party: "Clients de passage",
+        says: "ventes boutique 11/2026",
+      }),
+      piece("invoice", {
+        date: "2026-11-05",
+        open: 600,
+        sign: 1,
+        party: "Concept Lila",
+        says: "payelo 11/2026 paiements par carte",
+      }),
+    ];
+    const payer = { ...unknownPayer, told: "takings" as const };
+    const payout = {
+      ...movement,
+      operation_date: "2026-11-20",
+      amount,
+      label: "VIR PAYELO PAYOUT",
+    };
+    const [first] = suggestionsFor({ pieces, payer }, payout);
+    expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
+  },
+);

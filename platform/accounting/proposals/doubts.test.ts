@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import type { PayablePiece } from "./known";
+import { choicesOf, suggestionsFor } from "./testing/as-shown";
+import { movement, named, piece, toldBefore } from "./testing/rent";
+
+test("who is paid more than his bill may have been paid ahead for another one", () => {
+  const isDoubtful = (open: number, label = movement.label) =>
+    suggestionsFor(
+      { pieces: [piece("bill", { ...named, open, number: "LQ-2041" })] },
+      { ...movement, label },
+    ).map((one) => one.isDoubtful);
+  expect([isDoubtful(112), isDoubtful(150), isDoubtful(112, "VIR SCI DES QUAIS LQ-2041")]).toEqual([
+    [true],
+    [false],
+    [false],
+  ]);
+});
+
+test.each([
+  ["VIR SCI DES QUAIS", false],
+  ["VIR LEA FOURNEL COURS", true],
+  ["REMISE CB 0012", false],
+])("whether what has the amount of %s may be somebody else's", (label, isDoubtful) => {
+  const sale = piece("sale", { ...named, sign: 1 });
+  const received = { ...movement, amount: 120, label };
+  const [first] = suggestionsFor({ ...toldBefore, usual: [], pieces: [sale] }, received);
+  expect(first?.isDoubtful).toBe(isDoubtful);
+});
+
+test("a bill of this sum that comes weeks later may be the next month's", () => {
+  const isDoubtful = (date: string) =>
+    suggestionsFor({ pieces: [piece("bill", { ...named, date })] }, movement)[0]?.isDoubtful;
+  expect([isDoubtful("2026-03-12"), isDoubtful("2026-03-31")]).toEqual([false, true]);
+});
+
+test("somebody of the family pays an invoice of this sum, rather than a part of a namesake's", () => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+  const pieces = [
+    piece("namesake", { ...sale, party: "Martin SAS", open: 2100, date: "2026-02-20" }),
+    piece("own", { ...sale, party: "Claire Martin" }),
+  ];
+  const found = suggestionsFor({ pieces }, { ...movement, amount: 120, label: "VIR LINA MARTIN" });
+  expect(choicesOf(found)).toEqual(["own", "namesake"]);
+  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
+
+test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
+  // Flat prices: whose cheque it is, the bank doesn't say.
+  ["REMISE CHEQUE 12", 120, [{ id: "one" }, { id: "two" }], "one ?"],
+  [
+    "REMISE CHEQUE 12",
+    260,
+    [{ id: "one" }, { id: "two" }, { id: "other", open: 140 }],
+    "one other ?",
+  ],
+  ["REMISE CHEQUE 12", 260, [{ id: "one" }, { id: "other", open: 140 }], "one other"],
+  [
+    "VIR GALERIE MISTRAL",
+    240,
+    ["2026-02-08", "2026-01-08", "2025-12-08"].map((date) => ({
+      id: date,
+      date,
+      party: "Galerie Mistral",
+    })),
+    "2025-12-08 2026-01-08",
+  ],
+  // In the first weeks he may pay what he owed before.
+  [
+    "VIR GALERIE MISTRAL",
+    120,
+    [{ id: "new", date: "2026-03-08", party: "Galerie Mistral" }],
+    "new ?",
+  ],
+  [
+    "VIR GALERIE MISTRAL",
+    120,
+    [{ id: "old", date: "2026-02-20", party: "Galerie Mistral" }],
+    "old",
+  ],
+  ["VIR STRIPE", 118.07, [{ id: "card", date: "2026-03-08", party: "Nadia Belkacem" }], "card"],
+])("%s of %d € is for one of %o: %s", (label, amount, sales, expected) => {
+  const pieces = sales.map((sale) =>
+    piece(sale.id ?? "", {
+      nature: "FACTURE_CLIENT",
+      sign: 1,
+      party: `Yves ${sale.id}`,
+      ...sale,
+    }),
+  );
+  const categories = [{ category: "avant_reprise", label: "Avant" }];
+  const began = { begun: "2026-02-15", categories } as const;
+  const [found] = suggestionsFor({ ...began, pieces }, { ...movement, label, amount });
+  const told = found?.lines.filter(({ kind }) => kind === "PIECE").map(({ choice }) => choice);
+  expect([...(told ?? []), ...(found?.isDoubtful ? ["?"] : [])].join(" ")).toBe(expected);
+});

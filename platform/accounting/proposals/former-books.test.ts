@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { unknownPayer } from "../records/takings";
+import type { PayablePiece } from "./known";
+import { choicesOf, suggestionsFor } from "./testing/as-shown";
+import { movement, named, piece } from "./testing/rent";
+
+const begun = "2026-03-01";
+const former = "avant_reprise";
+
+test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boolean]>([
+  ["a third of its bill", "PRLV SCI DES QUAIS 1/3", -300, { open: 900 }, ["own", former], false],
+  ["its bill in dollars", "CB SCI DES QUAIS", -48, { open: 47, is_foreign: true }, ["own"], false],
+  ["nothing, for a lost receipt", "CB SCI DES QUAIS 09/03", -45, { open: 900 }, [], false],
+  ["a third of its bill, by card", "CB SCI DES QUAIS", -300, { open: 900 }, ["own"], false],
+  ["what was bought before", "PRLV SCI DES QUAIS", -700, { open: 90 }, [former, "own"], true],
+  ["what somebody unknown was owed", "VIR MACON LEROY", -247, {}, [former], true],
+  ["a bill that is missing", "PRLV LUMIERE ENERGIE", -247, {}, [], false],
+  ["a part of a bill, or one of before", "VIR SCI DES QUAIS", -80, {}, ["own", former], true],
+  [
+    "what he took last month, whose bill is missing now",
+    "PRLV SCI DES QUAIS",
+    -247,
+    { open: 0, paid: 247 },
+    ["own"],
+    true,
+  ],
+  [
+    "the last day before the first statement",
+    "REMISE CB DU 28/02",
+    640,
+    { open: 640, date: "2026-02-28", sign: 1, party: "Clients de passage" },
+    ["own", former],
+    false,
+  ],
+])(
+  "in the first weeks after another accountant, money is for %s",
+  (_, label, amount, own, choices, isDoubtful) => {
+    const categories = [{ category: former, label: "Vente ou achat d'avant" }];
+    const pieces = [piece("own", { ...named, ...own })];
+    const operation_date = amount > 0 ? begun : movement.operation_date;
+    const found = suggestionsFor(
+      { begun, categories, pieces },
+      { ...movement, operation_date, label, amount },
+    );
+    expect(choicesOf(found)).toEqual(choices);
+    expect(found[0]?.isDoubtful ?? false).toBe(isDoubtful);
+  },
+);
+
+test.each([
+  [null, ["over 1000,00", "valeurs_encaissement 600,00"]],
+  // He began to pay by day, and this is one of the days that run.
+  ["takings", ["over 1000,00", "running 600,00"]],
+] as const)(
+  "a payout of a week that began in the former books, by a payer told as %s",
+  (told, expected) => {
+    const label = "VIR SUMUP PAYOUT 0312";
+    const closing = { nature: "FACTURE_CLIENT", party: "Clients de passage", sign: 1 } as const;
+    const pieces = [
+      piece("over", { ...closing, date: "2026-03-08", open: 1000 }),
+      piece("running", { ...closing, date: "2026-03-15", open: 2000 }),
+    ];
+    const categories = [{ category: "valeurs_encaissement", label: "Valeurs à l'encaissement" }];
+    const payout = { ...movement, operation_date: "2026-03-12", amount: 1600, label };
+    const payer = { ...unknownPayer, billers: ["SumUp Payments"], told };
+    const [first] = suggestionsFor({ begun: "2026-03-05", categories, pieces, payer }, payout);
+    expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
+  },
+);

@@ -1,0 +1,51 @@
+import { isNamedBy, isOfTerminal } from "../records/bank-texts";
+import { subtract, toCents, total } from "../records/money";
+import { inFewWords, joined } from "../records/texts";
+import { type Known, pieceName } from "./known";
+import type { LikelyPieces } from "./likely-pieces";
+import { saysGivenBack } from "./paid-pieces";
+import { type Proposal, wholeLine } from "./proposal";
+
+/** The closing of which the bank's terminal paid out just so much more than it tells. */
+const paidOutTooMuch = ({ movement, moved, pieces }: LikelyPieces) =>
+  isOfTerminal(movement.label) && movement.amount < 0
+    ? pieces.find(({ means }) => {
+        const cards = means?.payouts.filter(({ label }) => isOfTerminal(label)) ?? [];
+        const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
+        return typeof means?.card === "number" && over === toCents(moved);
+      })
+    : undefined;
+
+/** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
+export function proposeNetClosing(
+  { netClosing: closing }: Known,
+  likely: LikelyPieces,
+): readonly Proposal[] {
+  const { movement, pieces } = likely;
+  const own = paidOutTooMuch(likely);
+  if (own) {
+    return [
+      {
+        label: `Déjà déduit de «\u00a0${pieceName(own)}\u00a0»`,
+        description: joined(own.date && inFewWords(own.date), "Remboursement d’un client"),
+        lines: wholeLine("PIECE", own.id, movement),
+        isSure: true,
+      },
+    ];
+  }
+  const piece = pieces.find(({ id }) => id === closing?.id);
+  const isPaid = piece !== undefined && (piece.paid > 0 || piece.is_overpaid);
+  if (!closing || !isPaid || !saysGivenBack(movement.label)) return [];
+  // Who lent the company money, or paid for it, gets that back too.
+  const isCustomer = closing.customers.some((label) => isNamedBy(movement.label, label));
+  return [
+    {
+      label: `Déjà déduit de «\u00a0${closing.name}\u00a0»`,
+      description: joined(piece.date && inFewWords(piece.date), "Remboursement d’un client"),
+      lines: wholeLine("PIECE", closing.id, movement),
+      // Beside its credit note nothing is filled in.
+      isSure: isCustomer,
+      isDoubtful: !isCustomer,
+    },
+  ];
+}

@@ -1,0 +1,82 @@
+import { isNamedBy, isOfTreasury, namesPerson } from "../records/bank-texts";
+import { isOfTill } from "../records/settling";
+import { isKnownToPayOut } from "../records/takings";
+import { proposeOrders } from "./card-orders";
+import { closingsOfDay, proposeClosings } from "./closings";
+import type { Known, Movement } from "./known";
+import { proposeLessFee } from "./less-fee";
+import { type LikelyPieces, likelyPieces } from "./likely-pieces";
+import { choicesOf, type Proposal } from "./proposal";
+
+const isSameSale = (one: Proposal, other: Proposal) =>
+  one.lines.some(({ choice }) => choice && other.lines.some((line) => line.choice === choice));
+
+/**
+ * Sales for which a service, a platform or the bank's terminal sent the money: invoices that were paid by card, closings
+ * that count what was sold, and one sale less its fee. Each sale is told once, and none that stands among `together`.
+ */
+export function proposePaidOut(known: Known, likely: LikelyPieces, together: readonly Proposal[]) {
+  const { movement, payable, payer, isTakings } = likely;
+  const isApart = (one: Proposal) => !together.some((other) => isSameSale(one, other));
+  const ofDay = closingsOfDay(likely);
+  const isOfCustomer = isOfTreasury(movement.label) || namesPerson(movement.label);
+  const orders = (isOfCustomer ? [] : proposeOrders(likely, known.movements)).filter(isApart);
+  const ordered = choicesOf(orders);
+  const lessFee = (isOfCustomer ? [] : proposeLessFee(likely, ofDay)).filter(
+    ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
+  );
+  const isKnownPayer = isKnownToPayOut(movement.label, payer);
+  /** "VIR SUMUP PAYMENTS" for "SumUp, ventes de mars". */
+  const isNamed = ({ lines }: Proposal) =>
+    payable.some(
+      ({ id, says }) =>
+        lines.some(({ choice }) => choice === id) && isNamedBy(movement.label, says),
+    );
+  const counting = (isTakings ? proposeClosings(likely, ofDay) : [])
+    // A service that is new here may pay out another shop's sales than the till's, unless they come to its amount.
+    .filter(
+      (one) =>
+        isKnownPayer || isNamed(one) || one.isSure || one.lines.some(({ kind }) => kind === "FEE"),
+    )
+    // Told more exactly by what went back or was billed, it keeps its place.
+    .map((one) => lessFee.find((other) => isSameSale(one, other)) ?? one)
+    .filter(isApart);
+  // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
+  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : [...new Set(counting)];
+  /** A closing that this money would only be a part of says less than invoices that come to it, unless he paid such before. */
+  const isPart =
+    payer.told !== "takings" &&
+    payable.some(({ id, open }) =>
+      closings[0]?.lines.some(({ choice, amount }) => choice === id && amount < open),
+    );
+  const isOne = ({ lines }: Proposal) => lines.length === 1;
+  const several = orders.filter((one) => !isOne(one));
+  return {
+    /** The oldest of the invoices that have just this price. */
+    order: orders.filter(isOne),
+    closings,
+    /** Closings and invoices in a row, the likelier ones first. */
+    inARow: isPart ? [...several, ...closings] : [...closings, ...several],
+    lessFee: lessFee.filter((one) => !closings.includes(one)),
+    told: choicesOf([...orders, ...lessFee, ...closings]),
+    /** An invoice that was paid by card. */
+    isInvoiced: [...orders, ...lessFee].some(({ lines }) =>
+      payable.some(({ id, party }) => id === lines[0]?.choice && !isOfTill(party)),
+    ),
+  };
+}
+
+/** Closings that money from somebody unknown may be a part of, beside what was proposed for it. */
+export function closingsBeside(
+  known: Known,
+  movement: Movement,
+  proposed: readonly Proposal[] = [],
+): readonly Proposal[] | "above" {
+  if (known.payer.told === "other") return [];
+  const told = choicesOf(proposed);
+  const found = proposeClosings(likelyPieces(known, movement));
+  const others = found.filter(
+    ({ lines }) => !lines.some(({ choice }) => choice && told.has(choice)),
+  );
+  return found.length > 0 && others.length === 0 ? "above" : others;
+}

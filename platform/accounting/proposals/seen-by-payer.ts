@@ -1,0 +1,62 @@
+import { isNamedBy, isOfService, isOfTerminal, isRemittance, namedBy } from "../records/bank-texts";
+import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
+import { meansBy, type Payer } from "../records/takings";
+import { forPayer } from "../records/till-reports";
+import type { Known, Movement, PayablePiece } from "./known";
+
+/** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
+const byIssuer = (label: string, issuers: readonly string[]): Pick<Payer, "means"> =>
+  !isRemittance(label) && issuers.some((thirdParty) => namedBy(label, { thirdParty }))
+    ? { means: "vouchers" }
+    : {};
+
+/**
+ * A bill rarely says what its fees are for. Where a bank's terminal pays out the cards and the till takes vouchers too,
+ * whoever else pays out and bills fees is their issuer, unless sales bear his name.
+ */
+function issuersAmong({ issuers, payer, pieces, movements }: Known): readonly string[] {
+  const payouts = pieces.flatMap(({ means }) => means?.payouts ?? []);
+  const isLikely =
+    pieces.some(({ means }) => (means?.vouchers ?? 0) > 0) &&
+    [...movements, ...payouts].some(({ label }) => isOfTerminal(label));
+  if (!isLikely) return issuers;
+  const sales = [payer.last_closing, ...pieces.map(({ says }) => says)];
+  const others = payer.billers.filter(
+    (name) => !isOfService(name) && !sales.some((says) => isNamedBy(name, says)),
+  );
+  return [...issuers, ...others];
+}
+
+/** Of a till's closing only what this money can be for is open: its cards, its vouchers or its cheques. */
+function asSeenBy(
+  { label, amount }: Movement,
+  piece: PayablePiece,
+  payer: Payer,
+  issuers: readonly string[],
+): PayablePiece {
+  const { means, orders } = piece;
+  if (!means || amount < 0) return piece;
+  const payouts = means.payouts.map((one) => ({ ...one, ...byIssuer(one.label, issuers) }));
+  // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
+  const [ofPlatform, others] = [true, false].map((isOwn) =>
+    payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
+  );
+  const came = total((ofPlatform ?? []).map((one) => one.amount));
+  const ordered = Math.max(0, subtract(toCents(orders?.sold ?? 0), came)) as Cents;
+  if (orders && isNamedBy(label, orders.says)) {
+    return { ...piece, says: orders.says, means: null, open: toEuros(ordered) };
+  }
+  const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
+  const toldMeans = { ...means, payouts: others ?? [] };
+  const seen = forPayer(label, { open, means: toldMeans }, payer.means);
+  // No platform pays by cheque: this is who buys on account.
+  const isOrdered = seen.open === 0 && meansBy(label, payer) === "cheque";
+  return { ...piece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
+}
+
+/** The payer of a movement as far as his bills tell of him, and the pieces with what of each his money can be for. */
+export function seenByPayer(known: Known, movement: Movement) {
+  const issuers = issuersAmong(known);
+  const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
+  return { payer, pieces: known.pieces.map((piece) => asSeenBy(movement, piece, payer, issuers)) };
+}

@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { suggestionsFor } from "./testing/as-shown";
+import { movement } from "./testing/rent";
+
+test.each<[string, number, readonly string[]]>([
+  ["PRLV DGFIP TVA 122026", 481, ["tva_paiement 481,00"]],
+  ["PRLV DGFIP TVA 122026", 596, ["tva_paiement 481,00", " 115,00"]],
+  ["PRLV DGFIP TVA 122026", 2000, ["tva_paiement 2000,00"]],
+  ["PRLV SEPA DIRECTION GENERALE DES IMPOTS", 829, ["impot_benefice 829,00"]],
+])("of %s, %d € pay what was declared, and the rest is asked for", (label, paid, lines) => {
+  const categories = [
+    { category: "tva_paiement", label: "Paiement de TVA" },
+    { category: "impot_benefice", label: "Impôt sur les bénéfices" },
+  ];
+  const taxes = [
+    { category: "tva_paiement" as const, sum: 481, is_all: true },
+    { category: "impot_benefice" as const, sum: 829, is_all: false },
+  ];
+  const usual = [{ category: "tva_paiement", date: "2026-02-10", is_undone: false }];
+  const told = { ...movement, label, amount: -paid };
+  const [found] = suggestionsFor({ categories, taxes, usual }, told);
+  expect(found?.isSure).toBe(true);
+  expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(lines);
+});

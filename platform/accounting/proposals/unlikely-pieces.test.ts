@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { suggestionsFor } from "./testing/as-shown";
+import { movement, own, piece } from "./testing/rent";
+
+test("a rent is no part of the next one, which another payment comes to", () => {
+  const next = piece("next", {
+    date: "2026-12-05",
+    open: 1038.36,
+    sign: 1,
+    party: "Atelier Brume",
+  });
+  const rent = { ...movement, amount: 1020, label: "VIR ATELIER BRUME NOV" };
+  const later = { ...own, id: "later", amount: 1038.36, label: "VIR ATELIER BRUME DEC" };
+  expect(suggestionsFor({ pieces: [next] }, rent)).toHaveLength(1);
+  expect(suggestionsFor({ pieces: [next], movements: [later] }, rent)).toEqual([]);
+});

@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import type { PayablePiece } from "./known";
+import { choicesOf, suggestionsFor } from "./testing/as-shown";
+import { movement, piece, toldBefore } from "./testing/rent";
+
+test.each([
+  ["prelevement_obligatoire", "PRLV DGFIP TAXE FONCIERE"],
+  ["amende", "CB AMENDE.GOUV"],
+])("%s is paid by its notice, though the bank names its office otherwise", (category, label) => {
+  const categories = [{ category, label: category }];
+  const payment = { ...movement, label };
+  const party = "Direction générale des finances publiques";
+  const firstFor = (nature: PayablePiece["nature"]) => {
+    const pieces = [piece("notice", { nature, party })];
+    const [first] = suggestionsFor({ categories, pieces }, payment);
+    return { choice: first?.lines[0]?.choice, isDoubtful: first?.isDoubtful };
+  };
+  expect(firstFor("AVIS_FISCAL")).toEqual({ choice: "notice", isDoubtful: false });
+  expect(firstFor("FACTURE_FOURNISSEUR").choice).toBe(category);
+});
+
+test("what the last movement was for isn't sure beside a piece of just this amount", () => {
+  const fee = { ...movement, label: "FRAIS TENUE DE COMPTE" };
+  const pieces = [piece("invoice", { party: "Plomberie Duval" })];
+  const found = suggestionsFor({ ...toldBefore, pieces }, fee);
+  expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["interets", "invoice"]);
+  expect(found.some(({ isSure }) => isSure)).toBe(false);
+  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+});
+
+test.each([
+  ["CARTE AMAZON.FR", false],
+  ["RETRAIT DAB NANTES", true],
+])("after private spending, %s is private again: %s", (label, isSure) => {
+  const category = "depense_personnelle_associe";
+  const usual = [{ category, date: "2026-02-10", is_undone: false }];
+  const categories = [{ category, label: "Dépense personnelle associé" }];
+  const [found] = suggestionsFor({ categories, usual }, { ...movement, label });
+  expect(found).toMatchObject({ isSure, isDoubtful: !isSure });
+});
+
+test.each([
+  ["2026", -1378, "urssaf", ["remboursement_cca", "urssaf"], false],
+  // The next ones are for this year, whatever was said of the last.
+  [null, -850, "remboursement_cca", ["urssaf", "remboursement_cca"], false],
+  [null, -850, "urssaf", ["urssaf"], true],
+  ["2026", 200, "urssaf", ["urssaf"], true],
+])(
+  "contributions for the last micro year (%s, %d € after %s) are no charge of the next",
+  (microYear, amount, category, choices, isSure) => {
+    const categories = [
+      { category: "urssaf", label: "URSSAF" },
+      { category: "remboursement_cca", label: "Prélèvement personnel" },
+    ];
+    const usual = [{ category, date: "2026-10-31", is_undone: false }];
+    const paid = { ...movement, label: "PRLV URSSAF COTISATIONS", amount };
+    const found = suggestionsFor({ categories, usual, microYear }, paid);
+    expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(choices);
+    // What is sure would be filled in at once.
+    expect(found.some((one) => one.isSure)).toBe(isSure);
+  },
+);
+
+test("another sum than his last pay is rather money that the manager takes for himself", () => {
+  const categories = ["remuneration_gerant", "remboursement_cca"].map((category) => ({
+    category,
+    label: category,
+  }));
+  const managers = [{ name: "Ana Corvaisier", is_employed: false }];
+  const found = (is_of_other_sum: boolean) => {
+    const usual = [
+      { category: "remuneration_gerant", date: "2026-02-28", is_undone: false, is_of_other_sum },
+    ];
+    const taken = { ...movement, label: "VIR ANA CORVAISIER" };
+    return suggestionsFor({ categories, managers, usual }, taken).map(
+      ({ lines, isDoubtful }) => `${lines[0]?.choice}${isDoubtful ? " ?" : ""}`,
+    );
+  };
+  expect(found(false)).toEqual(["remuneration_gerant", "remboursement_cca"]);
+  expect(found(true)).toEqual(["remboursement_cca ?", "remuneration_gerant ?"]);
+});
+
+test("after an advance, the rest of a pay is for its payslip", () => {
+  const category = "avances_acomptes_personnel";
+  const pieces = [
+    piece("pay", { nature: "BULLETIN_PAIE", party: "Mathis Roux", open: 820, date: "2026-03-31" }),
+  ];
+  const known = {
+    pieces,
+    categories: [{ category, label: "Avances et acomptes au personnel" }],
+    usual: [{ category, date: "2026-03-11", is_undone: false, is_of_other_sum: true }],
+  };
+  const firstFor = (label: string) =>
+    choicesOf(suggestionsFor(known, { ...movement, amount: -620, label }))[0];
+  expect(firstFor("VIR MATHIS ROUX SOLDE SALAIRE")).toEqual("pay");
+  expect(firstFor("VIR MATHIS ROUX ACOMPTE SALAIRE")).toEqual(category);
+});
+
+test("a receipt that names who paid it is paid back to him, before a loan of his is", () => {
+  const categories = [{ category: "remboursement_cca", label: "Remboursement CCA" }];
+  const managers = [{ name: "Paul Marchand", is_employed: false }];
+  const pieces = [
+    piece("receipt", { nature: "FRAIS", party: "Parking du Port", says: "Paul Marchand" }),
+  ];
+  const back = { ...movement, label: "VIR PAUL MARCHAND" };
+  const found = suggestionsFor({ categories, managers, pieces }, back);
+  expect(choicesOf(found)).toEqual(["receipt", "remboursement_cca"]);
+});
