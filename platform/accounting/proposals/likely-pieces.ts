@@ -122,6 +122,7 @@ export function likelyPieces(known: Known, movement: Movement) {
         known.pieces.some(({ orders }) => isNamedBy(movement.label, orders?.says))),
     /** One that is named has exactly this amount. */
     isExpected,
+    isTaken,
     isAlong,
     isExact,
     /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */

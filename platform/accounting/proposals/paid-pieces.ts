@@ -24,13 +24,20 @@ export const isRatherNext = (
 
 /** Pieces that are paid already, and that a movement may pay once more or give back. */
 export function paidPieces(likely: LikelyPieces) {
-  const { movement, moved, pieces, payable, named, isExpected, isAlong, isPaidAgain } = likely;
+  const { movement, moved, pieces, payable, named, isExpected, isAlong, isTaken, isPaidAgain } =
+    likely;
   /** A bill of each month: what is paid once more has one of its own. */
   const isSeries = ({ party }: PayablePiece) =>
     pieces.filter((one) => one.party === party && one.open === 0 && isAlong(one)).length > 1;
+  /** Nobody takes the same bill again weeks later: only its next one is missing. So is that of a rent. */
+  const isNext = (piece: PayablePiece) =>
+    movement.amount < 0 &&
+    piece.paid === moved &&
+    (isTaken || piece.category === "loyer") &&
+    distance(piece.date, movement.operation_date) > SOON;
   const settled = pieces
     .filter((piece) => piece.open === 0 && named.has(piece))
-    .filter((piece) => !isAlong(piece) || !isSeries(piece))
+    .filter((piece) => !isAlong(piece) || !(isSeries(piece) || isNext(piece)))
     // While an invoice of 100 is open, 100 are hardly for last month's, nor for one of 250 that is paid already.
     .filter((piece) => !isExpected || (piece.paid === moved && !isAlong(piece)));
   /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */

@@ -5,6 +5,9 @@ import type { PayablePiece } from "./known";
 import { choicesOf, suggestionsFor } from "./testing/as-shown";
 import { movement, named, other, own, piece, toldBefore } from "./testing/rent";
 
+const lastMonths = (category: string | null = null) =>
+  piece("last", { ...named, date: "2026-02-01", open: 0, paid: 120, category });
+
 test.each([
   [
     "its amount and its name, nearest first",
@@ -239,6 +242,21 @@ test.each([
     { pieces: ["a", "b"].map((id) => piece(id, { ...named, open: 0, paid: 120 })) },
     [],
     false,
+  ],
+  ["no bill of last month, which nobody debits again", { pieces: [lastMonths()] }, [], false],
+  [
+    "no rent of last month, when this month's bill is missing",
+    { pieces: [lastMonths("loyer")] },
+    [],
+    false,
+    "VIR SCI DES QUAIS",
+  ],
+  [
+    "a bill that was transferred twice",
+    { pieces: [lastMonths()] },
+    [["last"]],
+    false,
+    "VIR SCI DES QUAIS",
   ],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {
