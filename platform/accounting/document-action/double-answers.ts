@@ -15,7 +15,7 @@ import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import { countOnce, leaveStatement } from "./count-once";
-import { settleAsReceipt } from "./doubled-receipt";
+import { replaceSlip, settleAsReceipt } from "./doubled-receipt";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
 
@@ -36,7 +36,9 @@ export const countLater = (tx: Transaction, { id, read }: Piece, answer: string)
 /** To what asks whether the books hold the same already. */
 export const doubleAnswers = {
   duplicate_suspect: async (call, id, resolution, remember) => {
-    if (Object(resolution).action === "reject") await settleAsReceipt(call, id);
+    const { action } = Object(resolution);
+    if (action === "replace") return settledBy(replaceSlip, call, id);
+    if (action === "reject") await settleAsReceipt(call, id);
     await keepOrReject("Doublon")(call, id, resolution, remember);
   },
   number_used_twice: keepOrReject("Doublon"),

@@ -1,6 +1,9 @@
 import type { Transaction } from "../core/database";
+import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { findTwins } from "../evaluation/twins";
+import { reverseDocument } from "../entries/reverse";
+import { findTwins, type Twin } from "../evaluation/twins";
+import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { settleOutside } from "../reconciliation/settle-piece";
 import { toEuros } from "../records/money";
@@ -21,14 +24,16 @@ const passPayments = (tx: Transaction, from: string, to: string) =>
  * Often the receipt alone tells that the manager paid, or the till. Who puts it aside for the invoice would leave
  * this one waiting for a payment of the bank.
  */
-export async function settleAsReceipt(call: ChangeCall, id: string): Promise<void> {
+async function passSettlement(
+  call: ChangeCall,
+  receipt: Piece,
+  twin: Pick<Twin, "id" | "nature">,
+): Promise<void> {
   const { tx } = call;
-  const [receipt] = await loadPieces(tx, [id]);
-  const [twin] = receipt ? await findTwins(tx, receipt) : [];
-  if (twin) await passPayments(tx, id, twin.id);
-  if (receipt?.facts.kind !== "invoice" || !receipt.facts.total) return;
+  await passPayments(tx, receipt.id, twin.id);
+  if (receipt.facts.kind !== "invoice" || !receipt.facts.total) return;
   const { settlementChannel, total, date } = receipt.facts;
-  if (twin?.nature !== "FACTURE_FOURNISSEUR" || !(settlementChannel in outside)) return;
+  if (twin.nature !== "FACTURE_FOURNISSEUR" || !(settlementChannel in outside)) return;
   const type = outside[settlementChannel as keyof typeof outside];
   const paid = await tx.first("SELECT 1 FROM v_doc_payment WHERE doc_id = $1", [twin.id]);
   if (paid) return;
@@ -36,6 +41,21 @@ export async function settleAsReceipt(call: ChangeCall, id: string): Promise<voi
   const told = await settleOutside(call, twin.id, payment, "Mode de règlement indiqué sur le reçu");
   await tx.run(
     "UPDATE reconciliation_group SET metadata = metadata || jsonb_build_object('of_receipt', $2::jsonb) WHERE id = $1",
-    [told.group_id, { id, channel: settlementChannel }],
+    [told.group_id, { id: receipt.id, channel: settlementChannel }],
   );
+}
+
+export async function settleAsReceipt(call: ChangeCall, id: string): Promise<void> {
+  const [receipt] = await loadPieces(call.tx, [id]);
+  const [twin] = receipt ? await findTwins(call.tx, receipt) : [];
+  if (receipt && twin) await passSettlement(call, receipt, twin);
+}
+
+/** Takes back a card's slip that was approved before its bill came: this one counts, and tells the VAT. */
+export async function replaceSlip(call: ChangeCall, bill: Piece): Promise<void> {
+  const [twin] = await findTwins(call.tx, bill);
+  const [slip] = twin?.isBookedSlip ? await loadPieces(call.tx, [twin.id]) : [];
+  if (!slip) throw changedMeanwhile("Cette pièce a");
+  await passSettlement(call, slip, bill);
+  await reverseDocument(call, slip.id, undefined);
 }

@@ -14,6 +14,7 @@ import type { Twin } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
 const reject = { value: "reject", label: "Écarter celle-ci" };
+const replace = { value: "replace", label: "Compter celle-ci à sa place, avec sa TVA" };
 
 /** What the bank pays apart comes back once its statement is there; nothing would tell so of other payments. */
 function isLikelySame(facts: Facts, { date, namedAs, isBill }: Twin): boolean {
@@ -28,6 +29,7 @@ export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin
   const isOtherKind = twin.nature !== nature && twin.date !== null;
   const isLikely = isOtherKind || isLikelySame(facts, twin);
   const { aside } = twin;
+  const same = twin.isBookedSlip ? replace : reject;
   // Who bought the same several times in a day says so once.
   const together = twins.filter((one) =>
     aside || twin.nature === nature
@@ -39,7 +41,7 @@ export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin
     raise("duplicate_suspect", aside ? besideAside(twin) : told, {
       about: [...together.map(({ id }) => id), ...(aside ? [aside] : [])],
       details: { context: { other_document_id: twin.id } },
-      ...(isLikely ? choices(reject, keep) : choices(keep, reject)),
+      ...(isLikely ? choices(same, keep) : choices(keep, same)),
     }),
   ];
 }

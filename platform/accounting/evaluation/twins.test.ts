@@ -221,6 +221,39 @@ test.each([
   expect(await desk.stageOf(list)).toBe("rejected");
 });
 
+test.each([["bank"], ["manager_personal_455"]])(
+  "a card's slip that was approved before its bill came gives way to it, paid by %s",
+  async (settlement_channel) => {
+    const paid = settlement_channel === "bank" ? 71 : 72;
+    const slip = await desk.bring("FRAIS", ticket("06-14", paid, { settlement_channel }));
+    if (paid === 71) {
+      const { txn_id } = await desk.movement("06", -paid);
+      const items = [{ role: "PAYMENT", amount_eur: paid, document_id: slip }];
+      const group = { txn_id, items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    await desk.approveAll();
+    const document_id = await desk.bring("FACTURE_FOURNISSEUR", {
+      ...bill("06-12", paid, `C-${paid}`),
+      accounting_category: "petit_materiel",
+      montants: {
+        ttc: paid,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: paid / 1.2, taux_tva: "20.00" }],
+      },
+    });
+    const [asked] = await desk.questionsOf(document_id);
+    const action = asked?.resolution_schema?.choices?.[0]?.value;
+    const answer = { document_id, code: "duplicate_suspect", resolution: { action } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    await desk.approveAll();
+    expect(await desk.stageOf(slip)).toBe("reversed");
+    expect((await desk.entriesOf(document_id))[0]?.lines?.[1]).toMatch("44566");
+    const left = "SELECT left_to_pay FROM v_open_doc_balance WHERE id = $1";
+    expect(await desk.books.rows(left, [document_id])).toEqual([{ left_to_pay: 0 }]);
+  },
+);
+
 test("a list that was approved before its bills came is taken back, and its payment pays them", async () => {
   const list = await desk.bring("FACTURE_FOURNISSEUR", bill("10-07", 1120.01, "L-1120"));
   const { txn_id } = await desk.movement("10", -1120.01, "FR7610107001011234567890129");

@@ -23,6 +23,8 @@ export interface Twin {
   readonly namedAs?: string | null;
   /** It tells the VAT of what a card's slip paid. */
   readonly isBill?: boolean;
+  /** A card's slip that was approved before its bill came: the VAT is on that one alone. */
+  readonly isBookedSlip?: boolean;
   /** It counts for this one, which says the same and was put aside. */
   readonly aside?: string;
 }
@@ -62,6 +64,9 @@ const isSlipOf = (slip: string, bill: string) => `(is_slip(${slip}) AND ${bearsV
     SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
     JOIN bank_transaction txn ON txn.id = txn_id
     WHERE doc_id = ${bill}.id AND value_date NOT BETWEEN ${slip}.doc_date - 3 AND ${slip}.doc_date + 10))`;
+
+const isBookedSlip = `(other.stage = 'done' AND is_slip(other) AND ${bearsVat("mine")}
+  AND charges_vat(mine.doc_date)) AS "isBookedSlip"`;
 
 /** Natures of the pieces that may tell of the same. */
 function comparable({ nature, facts }: Piece): readonly Nature[] {
@@ -144,6 +149,7 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const find = (condition: string, ...values: readonly unknown[]) =>
     tx.all<Twin>(
       `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
+         ${isBookedSlip},
          CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
        FROM document other JOIN document mine ON mine.id = $1
        LEFT JOIN third_party party ON party.id = other.third_party_id
@@ -232,7 +238,8 @@ const countedFor = `
 
 /** "Maison Outillo" on the receipt is "OUTILLO DISTRIBUTION SAS" on its invoice: names are compared by their words. */
 const otherNames = `
-  SELECT other.id, other.nature, other.doc_date AS date, party.name AS "namedAs", own.name AS own
+  SELECT other.id, other.nature, other.doc_date AS date, party.name AS "namedAs", own.name AS own,
+    ${isBookedSlip}
   FROM document mine JOIN third_party own ON own.id = mine.third_party_id
   JOIN document other ON ${hasSameAmount("other", "mine")} AND other.nature <> mine.nature
     AND other.nature = ANY ($2) AND abs(other.doc_date - mine.doc_date) <= ${daysApart}

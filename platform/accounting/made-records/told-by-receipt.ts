@@ -4,7 +4,7 @@ import { Changed } from "../core/ties";
 import { removeGroups } from "../pieces/settlements";
 
 /**
- * A receipt that was put aside told how its invoice was paid. That goes with the receipt, and when this says otherwise,
+ * A receipt that was put aside, or taken back, told how its invoice was paid. That goes with the receipt, and when this says otherwise,
  * unless its entry was approved. Tells whether anything went.
  */
 export async function followReceipts(
@@ -18,7 +18,7 @@ export async function followReceipts(
      LEFT JOIN source_file file ON file.id = source_file_id
      WHERE recon.metadata ? 'of_receipt'
        AND (recon.metadata #>> '{of_receipt,id}' = ANY ($1) OR source_file_id = ANY ($2))
-       AND (stage = 'rejected' AND extract_json->>'settlement_channel' = recon.metadata #>> '{of_receipt,channel}')
+       AND (stage IN ('rejected', 'reversed') AND extract_json->>'settlement_channel' = recon.metadata #>> '{of_receipt,channel}')
          IS NOT TRUE
        AND NOT EXISTS (SELECT FROM journal_entry_header
          WHERE id = recon.metadata->>'entry_id' AND decision = 'APPROVED')`,
