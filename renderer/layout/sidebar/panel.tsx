@@ -56,7 +56,7 @@ export function SidebarPanel() {
                 onInput={(event) => setFilter(event.currentTarget.value)}
               />
             </div>
-            <div class="tolvo-real-sidebar-content tolvo-scroll-fade">
+            <div class="tolvo-real-sidebar-content tolvo-scroll-fade tolvo-scroll-fade-ends">
               <TolvoLocalWorkspace worktree={folder} filter={filter()} />
             </div>
           </Show>

@@ -33,7 +33,7 @@ export function WorkspaceSections() {
         <OutlineIcon name="plus" />
         {t("workspace.new")}
       </TolvoButton>
-      <div class="tolvo-real-sidebar-content tolvo-scroll-fade">
+      <div class="tolvo-real-sidebar-content tolvo-scroll-fade tolvo-scroll-fade-ends">
         <Tree
           aria-label={t("command.category.workspace")}
           rows={sections().flatMap((section) => section())}

@@ -38,7 +38,11 @@ export function TolvoNewSessionView() {
   }
 
   return (
-    <ScrollView data-component="session-start" class="tolvo-scroll-fade" lang="fr">
+    <ScrollView
+      data-component="session-start"
+      class="tolvo-scroll-fade tolvo-scroll-fade-ends"
+      lang="fr"
+    >
       <div class="session-column">
         <Identity siren={siren} />
         <Show
