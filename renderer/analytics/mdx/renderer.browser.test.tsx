@@ -322,3 +322,22 @@ test("amounts that were entered outlive another type of entry, whose accounts ar
   await cell("Objet").fill("Honoraires du bilan");
   await expect.element(cell("libelle, ligne 2")).toHaveValue("Honoraires du bilan");
 });
+
+test("beside the totals of a narrow table no part of a sum is read as another one", async () => {
+  await page.viewport(420, 800);
+  const months = ["janvier", "février", "mars", "avril", "mai"];
+  await openView(
+    view(
+      `<Source sql="SELECT"><PivotTable rows="sens" columns="mois" values="montant" format="euro" /></Source>`,
+    ),
+    { rows: () => months.map((mois) => ({ sens: "À encaisser", mois, montant: 12_304 })) },
+  );
+  const cells = () =>
+    [...document.querySelectorAll("td")].map((cell) => cell.getBoundingClientRect());
+  await expect.poll(() => cells().length).toBe(7);
+  const cutBy = () => {
+    const edge = cells().at(-1)?.left ?? 0;
+    return cells().filter(({ left, right }) => left < edge - 1 && right > edge + 1).length;
+  };
+  await expect.poll(cutBy).toBe(0);
+});
