@@ -113,14 +113,17 @@ test("files, a permission, a question, a stop, and a message taken back and rest
   await page.getByText("echo permis").waitFor();
   for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key);
   await page.getByText(question.question).waitFor();
-  await page.keyboard.type("Compte ");
   await readRequest("question");
-  for (const key of ["Tab", "ArrowDown", "Enter", "Control+Enter"]) await page.keyboard.press(key);
+  await page.keyboard.type("Au labo");
+  await expect
+    .poll(() => page.getByRole("textbox", { name: /réponse/ }).inputValue())
+    .toBe("Au labo");
+  for (const key of ["Escape", "ArrowUp", "Enter", "Control+Enter"]) await page.keyboard.press(key);
   await page.getByText("Vu : Au laboratoire").waitFor();
   for (const name of names) await page.getByTitle(name).waitFor();
 
-  // What was begun under the question goes on where it was.
-  await page.keyboard.type("tout");
+  // One writes on in the prompt.
+  await page.keyboard.type("Compte tout");
   await page.keyboard.press("Enter");
   await expect.poll(() => provider.questions.at(-1)?.prompt).toBe("Compte tout");
   await closeDrawer();

@@ -1,16 +1,18 @@
-import type { ParentProps } from "solid-js";
+import type { Component, ParentProps } from "solid-js";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { QuestionRequest } from "../../platform/agent-server/client";
 import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { analyticsTab } from "../data/tabs";
 import { base64Encode } from "../foundation/base64";
+import { pause } from "../foundation/pause";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { Tree } from "../kit/tree/tree";
 import { useLayout } from "../state/layout/context";
 import { usePrompt } from "../state/prompt/context";
 import { promptText } from "../state/prompt/parts";
+import { SessionComposerRegion } from "../timeline/docks/composer-region";
 import { begunAnswers } from "../timeline/docks/question/begun-answers";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { useSessionDesk } from "./desk";
@@ -312,10 +314,10 @@ test("the plan of a new period is read where it takes the place of an empty sect
 const Notices = (props: ParentProps) => [<Toast.Region />, props.children];
 
 /** A window in whose conversation the agent can ask something. */
-async function openAskable() {
+async function openAskable(screens: Component<ParentProps> = Notices) {
   const asked: QuestionRequest[] = [];
   const { state, emit, connected } = await openDesk("ses_1", {
-    screens: Notices,
+    screens,
     // A page that has just opened may read it later than it hears of the question.
     answers: { "question.list": () => asked },
   });
@@ -372,6 +374,35 @@ test("a piece that has the whole room gives it back on Escape, and when its ques
   ask();
   await page.getByRole("button", { name: "Aller à la session" }).click();
   expect(panes.isPanelAlone()).toBe(false);
+});
+
+test("letters answer the question that stands in the prompt's place, unless a message was being written", async () => {
+  let written = () => "";
+  const Conversation = (props: ParentProps) => {
+    const { docks, prompt } = useSessionDesk();
+    const { current } = usePrompt();
+    written = () => promptText(current());
+    return (
+      <>
+        <SessionComposerRegion state={docks} ready>
+          <textarea ref={prompt.ref} aria-label="Message" />
+        </SessionComposerRegion>
+        {props.children}
+      </>
+    );
+  };
+  const { ask } = await openAskable(Conversation);
+  await page.getByLabelText("Message").click();
+  await userEvent.keyboard("Bon");
+  ask();
+  await expect.element(page.getByText("Laquelle garder ?")).toBeVisible();
+  await userEvent.keyboard("jour");
+  expect(written()).toBe("jour");
+
+  await pause(1600);
+  await userEvent.keyboard("Aucune");
+  await expect.element(page.getByRole("textbox")).toHaveValue("Aucune");
+  expect(written()).toBe("jour");
 });
 
 test("letters after a click go to the prompt, and find rows for who moves among them by key", async () => {
