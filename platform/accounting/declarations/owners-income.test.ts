@@ -363,6 +363,17 @@ test("a micro business's income paper waits for its receipts, and names those wh
   const database = new Database(books.address);
   const paper = await database.read((tx) => takings(tx, exercise?.id ?? ""));
   expect(JSON.stringify(paper)).toMatch(/640,00\s€ viennent de ventes d’avant ces comptes/);
+
+  // A liberal profession's paper counts its costs too, and is its only return.
+  const liberal = { ...micro, regime_fiscal: "RSI", categorie_activite: "BNC" };
+  await books.done("init_fiscal_config", { ...monthlyRegime, ...untaxed, ...liberal });
+  const rent = await desk.movement("08", -300);
+  expect(await prepared()).toMatchObject({ code: "incomplete_books" });
+  const spent = { role: "DIRECT", amount_eur: 300, metadata: { direct_category: "loyer" } };
+  const told = { txn_id: rent.txn_id, items: [spent], justification: "Cabinet" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  await desk.approveAll();
+  expect(await prepared()).toMatchObject({ status: "OK" });
   await database.close();
   await books.close();
 });

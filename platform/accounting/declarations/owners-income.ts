@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
+import type { AnnualRegime } from "../periods/missing-work";
 import { companyOn, loadCompany } from "../pieces/company-facts";
 import { paragraph, type Section } from "../printing/document";
-import type { FiscalSettingsRecord } from "../records/company";
 import { type Day, formatDay } from "../records/days";
 import {
   abs,
@@ -59,16 +59,20 @@ export async function ownersIncome(
     : ownersProfit(tx, period_id, regime === "RN" ? "2058A" : "2033B");
 }
 
-type AnnualReturn = FiscalSettingsRecord["regime_fiscal"];
-
 /** How the company declares the result of an exercise. */
-export async function annualReturn(tx: Reader, periodId: string): Promise<AnnualReturn> {
-  const exercise = await tx.first<{ regime: AnnualReturn }>(
-    `SELECT regime_fiscal AS regime FROM period, settings_on(end_date) WHERE period.id = $1`,
+export async function annualReturn(
+  tx: Reader,
+  periodId: string,
+): Promise<AnnualRegime["annual_return"]> {
+  return (await annualRegime(tx, periodId))?.annual_return ?? null;
+}
+
+export const annualRegime = (tx: Reader, periodId: string) =>
+  tx.first<AnnualRegime>(
+    `SELECT regime_fiscal AS annual_return, regime_imposition = 'IS' AS corporate_tax
+     FROM period, settings_on(end_date) WHERE period.id = $1`,
     [periodId],
   );
-  return exercise?.regime ?? null;
-}
 
 /** People declare by calendar years, whenever their company closes. */
 async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {

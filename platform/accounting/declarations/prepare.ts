@@ -19,7 +19,7 @@ import {
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
-import { annualReturn } from "./owners-income";
+import { annualRegime } from "./owners-income";
 import { printForm } from "./printed-form";
 import { remarksOn } from "./remarks";
 import type { ReturnSummary } from "./return";
@@ -119,7 +119,7 @@ async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
       `Cette déclaration pourra être préparée à partir du ${formatDay(filing.ready_on)}.`,
     );
   }
-  const needed = neededForForm(filing, await annualReturn(tx, filing.period_id));
+  const needed = neededForForm(filing, await annualRegime(tx, filing.period_id));
   if (needed === "nothing") return;
   const missing = missingFrom(filing, needed, await loadMissingWork(tx));
   if (missing.length === 0) return;

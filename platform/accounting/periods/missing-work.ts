@@ -40,6 +40,12 @@ export interface MissingWork {
 /** Which part of the books has to be complete. */
 type Completeness = "everything" | "receipts" | "vat" | "nothing";
 
+/** How the profit of an exercise is declared, and whose income it is. */
+export interface AnnualRegime {
+  readonly corporate_tax: boolean;
+  readonly annual_return: FiscalSettingsRecord["regime_fiscal"];
+}
+
 /** For a period to close, or to be declared as a whole. */
 export function neededFor(type: PeriodType): Completeness {
   if (type === "TVA") return "vat";
@@ -48,14 +54,17 @@ export function neededFor(type: PeriodType): Completeness {
 }
 
 /**
- * For one form to be prepared: formalities stand alone, and instalments follow from the last year. A micro business
- * declares its year by what its owner reports, and by nothing else.
+ * For one form to be prepared: formalities stand alone, and instalments follow from the last year. But who is taxed on
+ * the profit himself declares it by what his income paper says: a liberal profession files no other return from here,
+ * and a micro business reports its receipts alone.
  */
 export function neededForForm(
   form: { readonly code: string; readonly form_type: string },
-  annualReturn: FiscalSettingsRecord["regime_fiscal"] | undefined,
+  regime: AnnualRegime | undefined | null,
 ): Completeness {
-  if (form.code === "REVENU_DIRIGEANT" && annualReturn === "MICRO") return "receipts";
+  if (form.code === "REVENU_DIRIGEANT" && regime && !regime.corporate_tax) {
+    return regime.annual_return === "MICRO" ? "receipts" : "everything";
+  }
   if (isInstalment(form.code) || form.form_type === "FORMALITE") return "nothing";
   return form.form_type === "TVA" ? "vat" : "everything";
 }

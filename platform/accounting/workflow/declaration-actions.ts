@@ -208,7 +208,7 @@ function holdsUp(
   facts: WorkFacts,
 ): boolean {
   const { blocking, matters = [], family } = other;
-  const needed = neededForForm(form, companyIn(period, facts)?.regime?.annual_return);
+  const needed = neededForForm(form, companyIn(period, facts)?.regime);
   if (needed === "nothing") return false;
   // Without its statement a month looks as if nothing had been paid in it.
   const isFirst = blocking || family === "bank.import_statements";
