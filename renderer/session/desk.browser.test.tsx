@@ -6,6 +6,7 @@ import { madeProviders, sonnet } from "../composer/testing/open-composer";
 import { analyticsTab } from "../data/tabs";
 import { base64Encode } from "../foundation/base64";
 import { pause } from "../foundation/pause";
+import { Persist } from "../foundation/storage/targets";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { Tree } from "../kit/tree/tree";
@@ -13,7 +14,6 @@ import { useLayout } from "../state/layout/context";
 import { usePrompt } from "../state/prompt/context";
 import { promptText } from "../state/prompt/parts";
 import { SessionComposerRegion } from "../timeline/docks/composer-region";
-import { begunAnswers } from "../timeline/docks/question/begun-answers";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { useSessionDesk } from "./desk";
 import { addressOf, directory, openDesk } from "./testing/open-desk";
@@ -37,28 +37,28 @@ test("what a sub-agent's session is asked to show opens in its parent, and only 
 });
 
 test("answers whose questions ended with the application wait in the prompt, others stay", async () => {
-  const place = { dir: base64Encode(directory), id: "ses_1" };
-  const asked = (id: string): QuestionRequest => ({
-    id,
-    sessionID: "ses_1",
-    questions: [{ question: "Avec qui était ce repas ?", options: [] }],
-  });
-  const [ended, waiting] = [asked("ended"), asked("waiting")];
-  const answers = [{ chosen: [], own: "Un client", isOwnChosen: true }];
-  for (const request of [ended, waiting]) begunAnswers(request, place).keep({ tab: 0, answers });
-  onTestFinished(() => begunAnswers(waiting, place).forget());
+  const question = "Avec qui était ce repas ?";
+  const waiting = { id: "waiting", sessionID: "ses_1", questions: [{ question, options: [] }] };
+  const begun = {
+    place: { dir: base64Encode(directory), id: "ses_1" },
+    tab: 0,
+    answers: [{ chosen: [], own: "Un client", isOwnChosen: true }],
+    text: `${question}\nUn client`,
+  };
+  const { storage, key } = Persist.workspace(directory, "begun-answers");
+  const items = { [`${storage}:${key}`]: JSON.stringify({ ended: begun, waiting: begun }) };
   let prompt = () => "";
-  const { close } = await openDesk("ses_1", {
+  await openDesk("ses_1", {
     screens: (props: ParentProps) => {
       const { current } = usePrompt();
       prompt = () => promptText(current());
       return props.children;
     },
     answers: { "question.list": () => [waiting] },
+    items,
   });
-  onTestFinished(close);
-  await expect.poll(() => prompt()).toBe("Avec qui était ce repas ?\nUn client");
-  expect(begunAnswers(waiting, place).read()).toMatchObject({ answers });
+  await expect.poll(() => prompt()).toBe(begun.text);
+  expect(JSON.parse(items[`${storage}:${key}`] ?? "")).toEqual({ waiting: begun });
 });
 
 test("who asks by a key for what there is to do goes on there", async () => {

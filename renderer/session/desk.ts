@@ -65,7 +65,7 @@ export const { provider: SessionDeskProvider, use: useSessionDesk } = createSimp
 
     takePromptFromAddress(shown);
     takeTabsAlong(shown);
-    takeLeftAnswersAlong(shown);
+    takeLeftAnswersAlong();
 
     const calls = createAgentCalls(shown);
     const changes = createSessionChanges(shown, calls);

@@ -29,7 +29,7 @@ export function takePromptFromAddress(shown: ShownSession): void {
 }
 
 /** What was answered to questions that ended with the application: the agent hears it with the next message. */
-export function takeLeftAnswersAlong(shown: ShownSession): void {
+export function takeLeftAnswersAlong(): void {
   const prompt = usePrompt();
   const { data } = useSync();
   const isAsked = (requestID: string) =>
@@ -39,12 +39,10 @@ export function takeLeftAnswersAlong(shown: ShownSession): void {
     const answers: Prompt = [{ type: "text", content: text, start: 0, end: text.length }];
     draft.set(joinedPrompts([draft.current(), answers]));
   }
-  createEffect(() => {
-    const dir = shown.dir();
-    if (!dir || data.status !== "complete") return;
-    for (const { place, text } of untrack(() => takeLeftAnswers(dir, isAsked))) {
-      void add(text, prompt.at(place));
-    }
+  createEffect(async () => {
+    if (data.status !== "complete") return;
+    const left = await untrack(() => takeLeftAnswers(isAsked));
+    for (const { place, text } of left) void add(text, prompt.at(place));
   });
 }
 

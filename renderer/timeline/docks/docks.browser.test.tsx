@@ -13,7 +13,11 @@ const child = madeSession({ id: "ses_child", parentID: "ses" });
 type Answers = Parameters<typeof openSessionPage>[0]["answers"];
 
 /** The prompt of a session with what stands above it, over a server that can ask things. */
-async function openRegion(answers: Answers = {}, sessions = [madeSession(), child]) {
+async function openRegion(
+  answers: Answers = {},
+  sessions = [madeSession(), child],
+  items: Record<string, string> = {},
+) {
   const host = document.body.appendChild(document.createElement("div"));
   host.style.height = "700px";
   /** What is asked while the page still reads its folder stands in the lists that it reads. */
@@ -26,7 +30,7 @@ async function openRegion(answers: Answers = {}, sessions = [madeSession(), chil
   };
   let isWorking = () => false;
   const opened = await openSessionPage(
-    { host, sessions, answers: { ...lists, ...answers } },
+    { host, sessions, items, answers: { ...lists, ...answers } },
     () => {
       const state = createSessionComposerState();
       const { data } = useSync();
@@ -95,7 +99,7 @@ test("questions are answered by keyboard alone, and kept while one is elsewhere"
   await userEvent.keyboard("La 1051 aussi{Escape}");
   first.close();
 
-  const { tell, callsOf } = await openRegion();
+  const { tell, callsOf } = await openRegion({}, undefined, first.items);
   await expect.element(prompt).toBeVisible();
   tell(asked);
   await expect.element(page.getByRole("checkbox", { name: "1043" })).toBeChecked();

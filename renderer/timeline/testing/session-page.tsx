@@ -27,6 +27,7 @@ interface PageInput {
   readonly conversation?: ReturnType<typeof madeConversation>;
   readonly answers?: StateInput["answers"];
   readonly platform?: StateInput["platform"];
+  readonly items?: StateInput["items"];
   readonly host: HTMLElement;
 }
 
@@ -85,6 +86,7 @@ export function openSessionPage(input: PageInput, piece: () => JSX.Element) {
       ...input.answers,
     },
     ...(input.platform && { platform: input.platform }),
+    ...(input.items && { items: input.items }),
     host: input.host,
   });
 }

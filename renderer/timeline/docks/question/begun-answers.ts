@@ -1,4 +1,9 @@
+import { untrack } from "solid-js";
+import { createStore, unwrap } from "solid-js/store";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
+import { persisted } from "../../../foundation/storage/persisted";
+import { Persist } from "../../../foundation/storage/targets";
+import { useSDK } from "../../../sync/bundles/contexts";
 import { answerOf, type DraftAnswer } from "./answers";
 
 export interface Draft {
@@ -19,39 +24,40 @@ interface Begun extends Draft {
   readonly text: string;
 }
 
-const PREFIX = "tolvo.begunAnswers.";
-
-function read(key: string): Begun | undefined {
-  const text = localStorage.getItem(key);
-  // Written below, by this same application.
-  return text ? (JSON.parse(text) as Begun) : undefined;
+/** All that are kept for the folder, by the ids of their requests. */
+function useKept() {
+  const { scope, directory } = useSDK();
+  return persisted(
+    Persist.serverWorkspace(scope, directory, "begun-answers"),
+    createStore<Record<string, Begun | undefined>>({}),
+  );
 }
 
 /** Answers that were begun and not sent: a session comes back as it was left, also when the page is loaded anew. */
-export function begunAnswers({ id, questions }: QuestionRequest, place: Place) {
-  const key = PREFIX + id;
+export function createBegunAnswers({ id, questions }: QuestionRequest, place: Place) {
+  const [kept, setKept, , ready] = useKept();
   return {
-    read: (): Draft | undefined => read(key),
+    ready,
+    read: (): Draft | undefined => untrack(() => kept[id]),
     keep(draft: Draft) {
       const answered = questions.flatMap(({ question }, index) => {
         const answer = draft.answers[index];
         const told = answer ? answerOf(answer).join(", ") : "";
         return told ? [`${question}\n${told}`] : [];
       });
-      const begun: Begun = { ...draft, place, text: answered.join("\n\n") };
-      localStorage.setItem(key, JSON.stringify(begun));
+      setKept(id, { ...draft, place, text: answered.join("\n\n") });
     },
-    forget: () => localStorage.removeItem(key),
+    forget: () => setKept(id, undefined),
   };
 }
 
-/** Takes the answers in a folder whose questions went with the end of the application. */
-export function takeLeftAnswers(dir: string, isAsked: (requestID: string) => boolean): Begun[] {
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX));
-  return keys.flatMap((key) => {
-    const begun = read(key);
-    if (begun?.place.dir !== dir || isAsked(key.slice(PREFIX.length))) return [];
-    localStorage.removeItem(key);
+/** Takes the answers in the folder whose questions went with the end of the application. */
+export async function takeLeftAnswers(isAsked: (requestID: string) => boolean): Promise<Begun[]> {
+  const [kept, setKept, , ready] = useKept();
+  await ready.promise;
+  return Object.entries(unwrap(kept)).flatMap(([id, begun]) => {
+    if (!begun || isAsked(id)) return [];
+    setKept(id, undefined);
     return begun.text ? [begun] : [];
   });
 }

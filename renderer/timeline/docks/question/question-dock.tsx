@@ -7,7 +7,7 @@ import { takeFreeFocus } from "../focus";
 import { RequestDock } from "../request-dock";
 import { AnswerField, OptionRow, OwnAnswerRow } from "./answer-rows";
 import { answerOf, chooseOption, chooseOwn, type DraftAnswer, noAnswer } from "./answers";
-import { begunAnswers, type Draft } from "./begun-answers";
+import { createBegunAnswers, type Draft } from "./begun-answers";
 import { createQuestionReply } from "./send-answers";
 import "./question-dock.css";
 
@@ -31,11 +31,12 @@ export function SessionQuestionDock(props: QuestionDockProps) {
   const id = createUniqueId();
   const { request } = props;
   const { questions } = request;
-  const begun = begunAnswers(request, { ...useParams<{ dir: string; id?: string }>() });
+  const begun = createBegunAnswers(request, { ...useParams<{ dir: string; id?: string }>() });
   const { isSending, reply, reject } = createQuestionReply(request.id, () => props.onSubmit?.());
-  const [draft, setDraft] = createSignal<Draft>(
-    begun.read() ?? { tab: 0, answers: questions.map(() => noAnswer) },
-  );
+  const [draft, setDraft] = createSignal<Draft>({
+    tab: 0,
+    answers: questions.map(() => noAnswer),
+  });
   const [isWriting, setWriting] = createSignal(false);
   let list: HTMLFieldSetElement | undefined;
   let nextButton: HTMLButtonElement | undefined;
@@ -56,7 +57,9 @@ export function SessionQuestionDock(props: QuestionDockProps) {
       : (rows().find((row) => row.ariaChecked === "true") ?? rows()[0]);
   // Rows that were out of use have lost the focus.
   createEffect(on(isSending, (isNow) => isNow || takeFreeFocus(chosenRow), { defer: true }));
-  createEffect(() => begun.keep(draft()));
+  // They are read before anybody can have answered.
+  createEffect(() => begun.ready() && setDraft((draft) => begun.read() ?? draft));
+  createEffect(() => begun.ready() && begun.keep(draft()));
 
   function show(tab: number) {
     setWriting(false);
