@@ -206,6 +206,11 @@ export interface WorkFacts {
   readonly loans: readonly Loan[];
   /** Paid beyond an exercise that is over, where no entry has set such a charge aside. */
   readonly timedBills: readonly TimedBill[];
+  /** Euros that notices for staff ask for, and former versions booked as taxes. */
+  readonly contributionsAsTaxes: readonly {
+    readonly exercise_id: string;
+    readonly amount: number;
+  }[];
   readonly opening: {
     /** The first exercise that is kept here begins with the balances of the one before. */
     readonly there: boolean;

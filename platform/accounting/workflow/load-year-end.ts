@@ -1,9 +1,14 @@
 import type { Reader } from "../core/database";
+import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
+import type { TaxNoticeFacts } from "../pieces/facts";
 import { loadCarriedAccruals } from "./carried-accruals";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";
 
-type YearEnd = Pick<WorkFacts, "taxOwed" | "carried" | "stock" | "loans" | "timedBills">;
+type YearEnd = Pick<
+  WorkFacts,
+  "taxOwed" | "carried" | "stock" | "loans" | "timedBills" | "contributionsAsTaxes"
+>;
 
 /** What the entries of a year’s end follow from. */
 export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
@@ -12,6 +17,7 @@ export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
   stock: await loadStock(tx),
   loans: await loadLoans(tx),
   timedBills: await loadTimedBills(tx),
+  contributionsAsTaxes: await loadContributionsAsTaxes(tx),
 });
 
 /** The boxes of a return take long to work out: only a tax that was computed, or that somebody told of, needs them. */
@@ -88,3 +94,19 @@ const loadTimedBills = (tx: Reader) =>
   WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
     AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
   ORDER BY doc_date, document.id`);
+
+type Notice = YearEnd["contributionsAsTaxes"][number] & Pick<TaxNoticeFacts, "tax" | "authority">;
+
+const loadContributionsAsTaxes = async (tx: Reader) =>
+  (
+    await tx.all<Notice>(
+      `SELECT exercise_id, debit - credit AS amount, coalesce(extract_json->>'type_impot', '') AS tax,
+         coalesce(extract_json->>'organisme_emetteur', '') AS authority
+       FROM journal_entry_line JOIN standing_entries() header ON header.id = header_id
+       JOIN period ON period.id = exercise_id AND stage = 'open' AND end_date < current_date
+       JOIN document ON document.id = source_doc_id AND nature = 'AVIS_FISCAL'
+       JOIN source_file file ON file.id = source_file_id
+       WHERE account_code = $1 AND decision = 'APPROVED'`,
+      [otherTaxes],
+    )
+  ).filter(asksContributions);

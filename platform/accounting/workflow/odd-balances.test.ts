@@ -4,7 +4,12 @@ import type { WorkFacts } from "./facts";
 import { oddBalances } from "./odd-balances";
 
 const exercise = { id: "p", start_date: "2025-01-01", end_date: "2025-12-31" } as PeriodRecord;
-const facts = { assets: [], matters: [], settings: new Map() } as unknown as WorkFacts;
+const facts = {
+  assets: [],
+  matters: [],
+  settings: new Map(),
+  contributionsAsTaxes: [],
+} as unknown as WorkFacts;
 
 /** Above zero the company has it, below it owes it. */
 test.each<[account: string, amount: number, odd: string | undefined]>([

@@ -1,5 +1,6 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
 import { writeOffAccount } from "../entries/asset-exits";
+import { otherTaxes } from "../entries/rules/tax-notice";
 import { undecidedDividends } from "../manual-entries/proposed-entries";
 import type { PeriodRecord } from "../periods/load";
 import { type Day, formatDay, later } from "../records/days";
@@ -77,6 +78,7 @@ export function oddBalances(
     const odd =
       (isShared ? undefined : unsharedGrant(balance)) ??
       owedByPartners(balance, taken) ??
+      countedWithWages(balance, balances, facts) ??
       ofOtherForm(balance, companyIn(exercise, facts)?.legal_form) ??
       (isStaffed ? undefined : keptTips(balance)) ??
       whatIsOdd(balance, nothingLeft) ??
@@ -107,6 +109,22 @@ function owedByPartners({ account, amount }: AccountBalance, taken: Cents): stri
   const owed = Math.min(toCents(amount), taken);
   return owed > 0
     ? `les associés doivent ${formatAmount(owed as Cents)} à la société, et les rendent par un virement`
+    : undefined;
+}
+
+/** Payslips count it too, and 431 goes on owing what the bank has paid. */
+function countedWithWages(
+  { account, exercise_id }: AccountBalance,
+  balances: readonly AccountBalance[],
+  { contributionsAsTaxes }: WorkFacts,
+): string | undefined {
+  if (!sameAccount(account, otherTaxes)) return undefined;
+  const twice = total(
+    contributionsAsTaxes.flatMap((one) => (one.exercise_id === exercise_id ? one.amount : [])),
+  );
+  const owed = total(balances.flatMap((one) => (/^431/.test(one.account) ? -one.amount : [])));
+  return twice > 0 && owed >= twice
+    ? `${formatAmount(twice)} de cotisations que les bulletins de paie comptent déjà\u00a0: contrepassez leurs avis, puis comptabilisez-les à nouveau`
     : undefined;
 }
 

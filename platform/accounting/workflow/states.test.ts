@@ -690,6 +690,40 @@ test("losses of the years before the books are told with the tax that they lower
   expect(amount).toBe(915);
 });
 
+test("notices for staff that a former version booked as taxes are named beside the payslips", async () => {
+  const notice = (type_impot: string, montant_a_payer: number) =>
+    desk.bring("AVIS_FISCAL", {
+      type_impot,
+      date_emission: `${desk.year}-03-20`,
+      montant_a_payer,
+    });
+  const former = await notice("Taxe", 460);
+  await notice("Taxe de balayage", 20);
+  await desk.bring("BULLETIN_PAIE", {
+    periode: `${desk.year}-03-31`,
+    employe: "Léo Roux",
+    salaire_brut: 2000,
+    cotisations_patronales: 800,
+    prelevement_source: 0,
+    net_a_payer: 1560,
+  });
+  await desk.approveAll();
+  await desk.books.prepare(
+    `UPDATE source_file SET extract_json = extract_json || '{"type_impot": "Prévoyance"}'
+     WHERE id = (SELECT source_file_id FROM document WHERE id = $1)`,
+    [former],
+  );
+  const named = async () =>
+    JSON.stringify(await desk.books.done("workflow_status", { scope: "global" })).match(
+      /6358 : 460,00.€ de cotisations/,
+    );
+  expect(await named()).not.toBeNull();
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: former });
+  await desk.correct(former, {});
+  await desk.approveAll();
+  expect(await named()).toBeNull();
+});
+
 test("tax that was computed is corrected when the profit changes", async () => {
   const { year } = desk;
   const period_id = await periodOf(`Exercice ${year}`);

@@ -20,7 +20,7 @@ const taxes: readonly (readonly [words: RegExp, account: string])[] = [
   [/\b(enregistrement|timbre)\b/, "6354"],
 ];
 
-const otherTaxes = "6358";
+export const otherTaxes = "6358";
 /** Taken off what was decided for the partners, and paid for them. */
 const dividendTax = /\bdividendes?\b|^(?!.*\binterets?\b).*\b2777\b/;
 const incomeTax = /\b(impots? sur les? revenus?|ir|prelevements sociaux|2777)\b/;
@@ -52,10 +52,20 @@ function accountOf(facts: TaxNoticeFacts, employer: Employer): string {
   if (dividendTax.test(words) && !employer.soleTrader) return accounts.dividends;
   if (incomeTax.test(words)) return ownerAccount(employer);
   if (withheldTax.test(words)) return withheldTaxAccount(date, employer);
-  const named = taxes.find(([pattern]) => pattern.test(words))?.[1];
-  const isForStaff = !named && untoldContribution.test(plainName(`${tax} ${authority}`));
-  if (contributions.test(words) || isForStaff) {
+  if (asksContributions({ tax, authority })) {
     return contributionsAccount({ date, amount, text: tax }, employer);
   }
-  return named ?? otherTaxes;
+  return namedTax(words) ?? otherTaxes;
+}
+
+const namedTax = (words: string) => taxes.find(([pattern]) => pattern.test(words))?.[1];
+
+/** Whether a notice is about what payslips, or the manager's own payments, count as a cost. */
+export function asksContributions({
+  tax = "",
+  authority = "",
+}: Pick<TaxNoticeFacts, "tax" | "authority">): boolean {
+  const words = plainName(tax);
+  const isForStaff = !namedTax(words) && untoldContribution.test(plainName(`${tax} ${authority}`));
+  return contributions.test(words) || isForStaff;
 }
