@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { monthlyRegime } from "../testing/books";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -156,5 +157,18 @@ test("petrol without its vehicle is asked for it", async () => {
   const [asked] = await desk.questionsOf(id);
   expect(asked?.details?.context?.errors).toEqual([
     "fuel_details.vehicle_type: Valeur obligatoire",
+  ]);
+});
+
+test("a sole trader is asked for the private share of his phone, though his business bears his name", async () => {
+  const phone = { accounting_category: "telecom", ...taxed(120, [100, "20.00"]) };
+  const askedOf = async (data: object) =>
+    (await desk.questionsOf(await desk.invoice({ ...phone, ...data }))).map(({ code }) => code);
+  const company = await askedOf({ sender: { nom: "Mobil’Com" } });
+  const identity = { siren: monthlyRegime.siren, forme_juridique: "Entrepreneur individuel" };
+  await desk.books.done("init_company", identity);
+  expect([company, await askedOf({ sender: { nom: "Mobil’Com Pro" } })]).toEqual([
+    expect.not.arrayContaining(["qualification_pending"]),
+    expect.arrayContaining(["qualification_pending"]),
   ]);
 });

@@ -73,9 +73,12 @@ export function purchaseOf(
 ): Purchase | undefined {
   if (facts.kind !== "invoice" || facts.side !== "purchase") return undefined;
   const { receiver } = facts;
-  const toManager =
-    company && receiver ? isManager(receiver, company) && !isOwnSide(receiver, company) : false;
   const owner = companyOn(company, facts.date);
+  // A sole trader's business mostly bears his own name.
+  const toManager =
+    owner && receiver
+      ? isManager(receiver, owner) && (owner.soleTrader || !isOwnSide(receiver, owner))
+      : false;
   const told = text(data?.expense_category) ?? facts.category ?? null;
   const trade = company?.vehicleTrade;
   // Who drives people for a living works with the car that he rents.
