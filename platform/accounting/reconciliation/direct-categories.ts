@@ -59,6 +59,9 @@ const soldEquipment =
 /** A micro business declares a sale with its money, whoever kept its books when it was billed. */
 const receivedLater = "Une vente d’avant compte dans les recettes de l’année où elle est payée";
 
+/** Liberal professions and landlords declare what they received less what they paid. */
+const paidLater = "Compte dans l’année de son paiement";
+
 /** The whole amount becomes income: only who charges VAT could owe some of it. */
 const soldWithoutVat = "Seulement sans TVA, comme une voiture\u00a0; sinon, faites sa facture";
 
@@ -179,10 +182,17 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
   );
   const company = await loadCompany(tx);
   const soleTrader = company?.soleTrader ?? false;
-  const today = await tx.first<{ charged: boolean; association: boolean; micro: boolean | null }>(
+  const today = await tx.first<{
+    charged: boolean;
+    association: boolean;
+    /** How sales and purchases of before count, where the former books didn't count them. */
+    later: string | null;
+  }>(
     `SELECT charges_vat(current_date) AS charged, legal_form = 'Association' AS association,
-       regime_fiscal = 'MICRO' AS micro
+       CASE WHEN regime_fiscal = 'MICRO' THEN $1
+         WHEN regime_fiscal IS NOT NULL AND NOT is_taxed_on_accruals(current_date) THEN $2 END AS later
      FROM settings_on(current_date)`,
+    [receivedLater, paidLater],
   );
   const known = categories.filter(
     ({ category }) =>
@@ -197,7 +207,7 @@ export async function listDirectCategories(tx: Reader): Promise<readonly DirectC
     const ofFunds = company?.insuresManager && !soleTrader && insuredManagersFunds[category];
     const meaning =
       (ofFunds || undefined) ??
-      (category === "avant_reprise" && today?.micro ? receivedLater : undefined) ??
+      (category === "avant_reprise" ? (today?.later ?? undefined) : undefined) ??
       (category === "vente_immobilisation" ? sold : meanings[category]) ??
       (soleTrader ? soleTradersMoney : partnersMoney)[category] ??
       (company?.employsManager ? employedManagersPay[category] : undefined);

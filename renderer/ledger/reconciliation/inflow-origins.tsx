@@ -40,6 +40,8 @@ export function InflowOrigins(props: {
   const { movement } = props;
   const isAdvance = saysAdvance(movement.label);
   const isCheque = meansOf(movement.label) === "cheque";
+  /** Practices have no till: their program lists what each month brought. */
+  const isInsurer = meansOf(movement.label) === "insurer";
   const mayBeCustomer = () => props.payer?.told !== "takings" && !isRemittance(movement.label);
   /** He was one the last time, or pays his rent. */
   const isCustomer = () =>
@@ -79,7 +81,7 @@ export function InflowOrigins(props: {
     if (props.closings === "above") return "Ajoutez leur récapitulatif, proposé ci-dessus.";
     return props.unfinishedClosing
       ? `«\u00a0${props.unfinishedClosing}\u00a0» les compte peut-être\u00a0: répondez d'abord à sa question.`
-      : "Leur récapitulatif n'est pas encore là\u00a0? Ajoutez aux pièces celui de la caisse, ou le relevé de ventes de la plateforme.";
+      : `Leur récapitulatif n'est pas encore là\u00a0? Ajoutez aux pièces ${isInsurer ? "la liste des recettes du mois, que donne votre logiciel" : "celui de la caisse, ou le relevé de ventes de la plateforme"}.`;
   };
   /** A web shop's or a platform's sales are counted by no till. */
   const Sales = () => (
@@ -96,9 +98,11 @@ export function InflowOrigins(props: {
       </Show>
       <div class="settlement-suggestion">
         <span>
-          {found().some((one) => !one.isDoubtful)
-            ? "D'autres ventes, comme celles d'une boutique en ligne ou d'une plateforme"
-            : "De ventes en caisse, par carte ou sur une plateforme"}
+          {isInsurer
+            ? "De soins ou de ventes que paie une caisse ou une mutuelle"
+            : found().some((one) => !one.isDoubtful)
+              ? "D'autres ventes, comme celles d'une boutique en ligne ou d'une plateforme"
+              : "De ventes en caisse, par carte ou sur une plateforme"}
         </span>
         <small>{howToTell()}</small>
         <Show when={props.closings !== "above" && !props.unfinishedClosing}>
