@@ -17,6 +17,8 @@ interface Books {
 export class Company {
   private open: Books | undefined;
   private connecting: Promise<void> = Promise.resolve();
+  /** What is being connected, and may never answer. */
+  private opening: Pick<Books, "address" | "database"> | undefined;
   private readonly contexts = new Map<string | undefined, WorkContext>();
 
   constructor(readonly folder: string) {}
@@ -36,6 +38,7 @@ export class Company {
 
   /** A failure leaves the company without database, never with the former one. */
   connect(address: string): Promise<void> {
+    if (this.opening && this.opening.address !== address) void this.opening.database.close();
     const turn = this.connecting.then(() => this.reconnect(address));
     this.connecting = turn.catch(() => undefined);
     return turn;
@@ -46,6 +49,7 @@ export class Company {
     const kept = this.open?.address === address && (await answers(this.open)) && this.open;
     if (!kept) await this.disconnect();
     const database = kept ? kept.database : new Database(address);
+    this.opening = { address, database };
     try {
       await this.checkOwner(database);
       this.open = kept || {
@@ -59,6 +63,8 @@ export class Company {
         throw new Refusal("La base de données de la société n’est pas encore prête.");
       }
       throw error;
+    } finally {
+      this.opening = undefined;
     }
   }
 

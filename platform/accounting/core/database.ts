@@ -1,7 +1,7 @@
 import pg from "pg";
 import { unknownOutcome } from "../records/refusals";
 import type { ColumnKind } from "../records/table-page";
-import { ProvenClient } from "./proven-client";
+import { Connections } from "./connections";
 import { Refusal } from "./refusal";
 import {
   kindOf,
@@ -10,7 +10,6 @@ import {
   toPackedSelection,
   toSelection,
 } from "./selection";
-import { readValues } from "./values";
 
 /** Tables whose rows the tools write; names that are built into SQL come from here only. */
 type Table =
@@ -191,41 +190,23 @@ export function isConnectionLost(error: unknown): boolean {
 /** Whoever changes the books of a company, with its files, holds this advisory lock. */
 export const booksLock = 7_304_118;
 
-/**
- * How long a connection is waited for, also while all are at work: large books on a slow machine take seconds. Where no
- * server is, connecting fails at once.
- */
-export const connectionLimit = 30_000;
-
-function openPool(address: string): pg.Pool {
-  const pool = new pg.Pool({
-    Client: ProvenClient,
-    connectionString: address,
-    application_name: "vor-evovuz",
-    connectionTimeoutMillis: connectionLimit,
-    idleTimeoutMillis: 60_000,
-    max: 4,
-    types: readValues,
-  });
-  // An idle connection that breaks is replaced by the next call.
-  pool.on("error", () => undefined);
-  return pool;
-}
+const openConnections = (address: string) =>
+  new Connections({ connectionString: address, application_name: "vor-evovuz" });
 
 /** The books' own connections. No transaction outlives the call that opened it. */
 export class Database {
-  private readonly readers: pg.Pool;
+  private readonly readers: Connections;
   /** Pages that read large books again after each change don't hold up the next. */
-  private readonly writers: pg.Pool;
+  private readonly writers: Connections;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(address: string) {
-    this.readers = openPool(address);
-    this.writers = openPool(address);
+    this.readers = openConnections(address);
+    this.writers = openConnections(address);
   }
 
   async close(): Promise<void> {
-    await Promise.all([this.readers.end(), this.writers.end()]);
+    await Promise.all([this.readers.close(), this.writers.close()]);
   }
 
   /** One consistent picture of the books; repeated once when the connection gives way. */
@@ -257,7 +238,7 @@ export class Database {
   }
 
   private async locked<Result>(work: () => Promise<Result>): Promise<Result> {
-    const client = await this.writers.connect().catch(() => {
+    const client = await this.writers.take().catch(() => {
       throw unreachable();
     });
     const ignore = () => undefined;
@@ -280,12 +261,12 @@ export class Database {
 }
 
 async function within<Result>(
-  pool: pg.Pool,
+  connections: Connections,
   begin: string,
   work: (tx: Transaction) => Promise<Result>,
   keepsStatements = false,
 ): Promise<Result> {
-  const client = await pool.connect().catch(() => {
+  const client = await connections.take().catch(() => {
     throw unreachable();
   });
   // Without a listener a connection lost between two statements would end the program.

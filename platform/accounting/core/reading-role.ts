@@ -1,11 +1,10 @@
 import { randomBytes } from "node:crypto";
 import type { Socket } from "node:net";
-import pg from "pg";
-import { connectionLimit, type Database, isConnectionLost } from "./database";
-import { ProvenClient } from "./proven-client";
+import type pg from "pg";
+import { Connections } from "./connections";
+import { type Database, isConnectionLost } from "./database";
 import { Refusal } from "./refusal";
 import { type PackedSelection, type Selection, toPackedSelection, toSelection } from "./selection";
-import { readValues } from "./values";
 
 interface QueryResult extends Selection {
   /** Rows that the query has in all, when they were asked for. */
@@ -31,7 +30,7 @@ const sizeLimit = 128;
  * its grammar admits one reading statement and nothing else.
  */
 export class ReadingRole {
-  private readonly pool: pg.Pool;
+  private readonly connections: Connections;
 
   constructor(
     private readonly owner: Database,
@@ -42,21 +41,15 @@ export class ReadingRole {
     const login = new URL(address);
     login.username = role;
     login.password = password;
-    this.pool = new pg.Pool({
-      Client: ProvenClient,
+    this.connections = new Connections({
       connectionString: login.href,
       application_name: "vor-evovuz-query",
-      connectionTimeoutMillis: connectionLimit,
-      idleTimeoutMillis: 60_000,
-      max: 4,
-      types: readValues,
       options: `-c statement_timeout=${limit} -c standard_conforming_strings=on -c cursor_tuple_fraction=1`,
     });
-    this.pool.on("error", () => undefined);
   }
 
   async close(): Promise<void> {
-    await this.pool.end();
+    await this.connections.close();
   }
 
   async select(sql: string, options: SelectionOptions = {}): Promise<QueryResult> {
@@ -69,7 +62,7 @@ export class ReadingRole {
   }
 
   private async fetch(sql: string, options: SelectionOptions) {
-    const client = await this.pool.connect().catch(() => {
+    const client = await this.connections.take().catch(() => {
       throw new Refusal("La base de données n’est pas joignable pour le moment.", {
         retryable: true,
       });
