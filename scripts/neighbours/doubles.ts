@@ -1,8 +1,11 @@
+import { asCategory } from "../../platform/accounting/testing/tellings";
+import { withoutReceipt } from "./no-doubles";
 import { double, type Pair } from "./pairs";
 import {
   bill,
   closing,
   credit,
+  explained,
   type More,
   notice,
   payslip,
@@ -27,8 +30,8 @@ const invoiced = (number: string, day = "03-12", more: More = {}, name = shop) =
   bill(name, day, 120, goods, { number, ...more });
 const bought = (number: string | undefined, day = "03-12", more: More = {}) =>
   ticket(shop, day, 39, tool, { ...(number && { number }), ...more });
-const rent = (number: string) =>
-  bill("SCI des Quais", "03-01", 600, "loyer", {
+const rent = (number: string, day = "03-01") =>
+  bill("SCI des Quais", day, 600, "loyer", {
     number,
     data: { rent_details: { local_type: "commercial" } },
   });
@@ -256,6 +259,18 @@ const repeated: readonly Pair[] = [
     "by post and by portal, the portal's copy bears its day",
     portal("Énergie du Littoral", "03-04"),
     portal("Énergie du Littoral", "03-09"),
+  ),
+  again(
+    "told again",
+    "payment told without its bill, which is written a week later",
+    unpaid(invoiced("F-118", "06-04", byCard)),
+    explained(["05-28", "CB QUINCAILLERIE MERLE", -120], withoutReceipt),
+  ),
+  again(
+    "told again",
+    "rent told from the bank, and its receipt of the month's end",
+    unpaid(rent("Quittance 05/YYYY", "05-31")),
+    explained(["05-06", "VIR SEPA SCI DES QUAIS", -600], asCategory("loyer")),
   ),
   again(
     "told again",

@@ -14,6 +14,8 @@ const played = [
   "till: 300, 200, then 500 at a month's start",
   "closings, and the month's",
   "two tickets of one shop, one day, one price, numbers",
+  "rent of May told, then June's bill",
+  "rent told from the bank, and its receipt of the month's end",
   "restaurant: bill and card slip, both with numbers, the owner's card",
 ];
 

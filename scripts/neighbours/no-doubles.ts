@@ -98,7 +98,7 @@ const travel: readonly Pair[] = [
   ),
 ];
 
-const withoutReceipt: Explain = (desk, txn_id) =>
+export const withoutReceipt: Explain = (desk, txn_id) =>
   desk.done("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue" });
 
 const phone = "Télécom Horizon";
@@ -203,6 +203,24 @@ const subscriptions: readonly Pair[] = [
     "rent of May told late, then June's bill",
     explained(["05-28", "VIR SEPA SCI DES QUAIS", -600], asCategory("loyer")),
     rent("Quittance 06/YYYY", "06-01"),
+  ),
+  apart(
+    "each month",
+    "rent of May told, then June's bill",
+    explained(["05-06", "VIR SEPA SCI DES QUAIS", -600], asCategory("loyer")),
+    rent("Quittance 06/YYYY", "06-01"),
+  ),
+  apart(
+    "each month",
+    "phone of May told, then June's bill",
+    explained(["05-15", "PRLV SEPA TELECOM HORIZON", -35.99], withoutReceipt),
+    monthly("M-40117", "06-02"),
+  ),
+  apart(
+    "each month",
+    "software of May told, then June's bill",
+    explained(["05-05", "CB NUAGE LOGICIELS", -24], withoutReceipt),
+    bill("Nuage Logiciels", "06-04", 24, "abonnement_logiciel", { number: "A-5521", by: "card" }),
   ),
   apart(
     "each month",

@@ -6,7 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { answerSql, remember, toldApart } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { namedBy } from "../records/bank-texts";
+import { isDirectDebit, namedBy } from "../records/bank-texts";
 import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
@@ -145,11 +145,26 @@ export async function findCategoryPayments(
   const movements = told
     .filter((one) => standsIn(facts, one, debt.thirdParty))
     .map((one) => ({ ...one, text: one.label, amount: toCents(one.amount) }));
-  const [whole] = paid === 0 ? matchMovements(debt, movements).filter(({ exact }) => exact) : [];
+  const near = movements.filter((one) => !isForLastMonths(facts, one));
+  const [whole] = paid === 0 ? matchMovements(debt, near).filter(({ exact }) => exact) : [];
   const found = whole ? [whole.movement] : instalmentsOf(facts, debt, paid, movements);
   const isFree =
     found.length > 0 && paid === 0 && (await findCandidates(tx, debt, { exact: true })).length > 0;
   return isFree ? [] : found;
+}
+
+/** In days: how long before its bill a purchase of another month is paid, and how long before one is debited. */
+const PAID_AHEAD = 15;
+const DEBITED_AHEAD = 7;
+
+/** Rents, phones and subscriptions cost the same each month: what paid May's is none of June's bill. */
+function isForLastMonths(
+  facts: Facts,
+  { date, label }: Pick<ToldPayment, "date" | "label">,
+): boolean {
+  if (facts.kind !== "invoice" || facts.side === "sale" || !facts.date) return false;
+  const ahead = isDirectDebit(label) ? DEBITED_AHEAD : PAID_AHEAD;
+  return date < startOfMonth(facts.date) && date < addDays(facts.date, -ahead);
 }
 
 /** Wages are paid until then in the next month. */
