@@ -26,7 +26,7 @@ test.each<[account: string, amount: number, odd: string | undefined]>([
   ["274", 500, undefined],
   ["274", -500, "compte 164"],
   ["164", -24_000, undefined],
-  ["164", 900, "compte 404"],
+  ["164", 900, "compte 404 au compte 164, avec cet achat"],
   ["131", -5000, "pas encore en produit"],
   ["530", 280, undefined],
   ["530", -280, "solde de"],

@@ -33,7 +33,7 @@ const givenBack: readonly (readonly [accounts: RegExp, side: 1 | -1, meant: stri
   [
     /^164/,
     1,
-    "un prêt d’avant ces comptes manque aux soldes de départ\u00a0; si la banque a payé l’achat au vendeur, passez le prêt du compte 404 au compte 164",
+    "un prêt d’avant ces comptes manque aux soldes de départ\u00a0; si la banque a payé l’achat au vendeur, passez le prêt du compte 404 au compte 164, avec cet achat en «\u00a0Facture soldée\u00a0»",
   ],
 ];
 
