@@ -209,6 +209,14 @@ test.each([{ montant_ht: -1800 }, { montant_ttc: -1980 }])(
   },
 );
 
+test("a till's total doesn't know the gift card that pays a part of it, and nobody is asked", () => {
+  const read = readFacts("FACTURE_CLIENT", {
+    montants: { ttc: 90, has_taxes: true, detail_ht: [{ montant_ht: 75, taux_tva: "20.00" }] },
+    lignes_economiques: [{ montant_ttc: -50, accounting_category: "bons_cadeaux" }],
+  });
+  expect(read).toMatchObject({ total: 4000, isDepositAlone: false });
+});
+
 test("a deposit is taken off once where the total is all that an invoice without VAT tells", () => {
   const deposit = { montant_ht: -300, accounting_category: "acompte_fournisseur" };
   const read = invoice({ ttc: 1000, has_taxes: false }, { lignes_economiques: [deposit] });

@@ -179,7 +179,10 @@ function withAdvances(printed: PrintedAmounts): Counted {
     ...invoiced,
     lines: [...lines, ...advances],
     ttc: isWhole ? add(ttc, sumOf(advances)) : ttc,
-    isDepositAlone: isWhole && invoiced.economicLines.length === 0,
+    isDepositAlone:
+      isWhole &&
+      invoiced.economicLines.length === 0 &&
+      taken.some(({ accounting_category }) => accounting_category === advanceCategory),
   };
 }
 
