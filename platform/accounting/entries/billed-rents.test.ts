@@ -41,3 +41,23 @@ test("a rent of leased equipment is paid by the list that bills them all, with i
   const [entry] = await desk.entriesOf(statement);
   expect(entry?.lines).toEqual(["512 -226.8", "6135 189", "44566 37.8"]);
 });
+
+test("the list that comes after a rent was approved brings its VAT back", async () => {
+  const { txn_id, statement } = await desk.movement("04", -226.8);
+  const items = [{ role: "DIRECT", amount_eur: 226.8, metadata: { direct_category: "loyer" } }];
+  const params = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", params);
+  await desk.approve(statement);
+  await rents("Mouvement", 37.8);
+  const corrected = await desk.books.rows(
+    `SELECT account_code AS account, sum(debit - credit) AS amount FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     WHERE source_txn_id = $1 GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+    [txn_id],
+  );
+  expect(corrected).toEqual([
+    { account: "44566", amount: 37.8 },
+    { account: "512", amount: -226.8 },
+    { account: "6135", amount: 189 },
+  ]);
+});

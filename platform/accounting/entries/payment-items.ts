@@ -140,16 +140,16 @@ export const bankFeeTies: TiesOf = (changed) => [
   ],
 ];
 
-/** A rent of equipment whose lessor bills them all at once, by one list. */
-function rentOfList(
+/** What comes back of a rent of equipment whose lessor bills them all at once, by one list. */
+export function vatOfRent(
   item: SettledItem,
-  { label, date }: Settlement,
+  settlement: Settlement,
   { rents, books }: Work,
-): PaymentItem | undefined {
+): Cents | undefined {
+  const { label, date } = settlement;
+  if (categoryOf(item, settlement) !== "loyer") return undefined;
   const rent = rentPaid(rents, label ?? "", item.amount);
-  if (!rent || !chargedVatOn(books.company, date ?? undefined)) return undefined;
-  const [amount, vat] = [toCents(item.amount), toCents(rent.vat)];
-  return { kind: "direct", amount, category: "location_materiel", vat };
+  return rent && chargedVatOn(books.company, date ?? undefined) ? toCents(rent.vat) : undefined;
 }
 
 /** The list may come after its first payments. */
@@ -172,6 +172,7 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
   const category = categoryOf(item, settlement);
+  const rentVat = vatOfRent(item, settlement, work);
   switch (item.role) {
     case "FEE":
       return { kind: "fee", amount };
@@ -187,13 +188,13 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
       if (category === "services_bancaires") {
         return { kind: "direct", amount, category, vat: vatOfFee(item, settlement, work) };
       }
-      return (
-        (category === "loyer" && rentOfList(item, settlement, work)) ||
-        told(
-          category,
-          { date: date ?? "", amount, text: label ?? "" },
-          work.books.on(date ?? undefined).employer,
-        )
+      if (rentVat !== undefined) {
+        return { kind: "direct", amount, category: "location_materiel", vat: rentVat };
+      }
+      return told(
+        category,
+        { date: date ?? "", amount, text: label ?? "" },
+        work.books.on(date ?? undefined).employer,
       );
   }
 }

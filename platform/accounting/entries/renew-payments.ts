@@ -13,7 +13,7 @@ import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
-import { paymentItems, vatOfFee } from "./payment-items";
+import { paymentItems, vatOfFee, vatOfRent } from "./payment-items";
 import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
@@ -98,8 +98,8 @@ function basisOf(movement: Settlement, work: Work): string {
     const progress = work.progress.get(id);
     const told = [role, amount, doc_id, category, account, thirdPartyId, vat, progress];
     const returned = work.returns.get(doc_id ?? "");
-    const fee = vatOfFee(item, movement, work);
-    return [...told, ...(returned ? [returned] : []), ...(fee ? [fee] : [])];
+    const vatBack = vatOfFee(item, movement, work) ?? vatOfRent(item, movement, work);
+    return [...told, ...(returned ? [returned] : []), ...(vatBack ? [vatBack] : [])];
   });
   // A contract that was read late tells the interest in what was approved.
   const loan = work.loans.get(movement.txn_id ?? "");
