@@ -1,9 +1,10 @@
-import { isNamedBy, isRemittance } from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
+import { isFormerDebt } from "./former-books";
 import { distance, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
@@ -50,9 +51,12 @@ export function proposeClosings(
   const told = open
     .filter((one) => one.sign < 0 && named.has(one) && distance(one.date, date) <= 31)
     .map((one) => toCents(one.open));
-  const invoices = invoicesByCard({ movement, payable });
+  const invoices = besideClosings(likely);
   const invoiced = total(invoices.map((one) => one.open));
-  const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), invoiced);
+  const share = payer.billed.find(({ name }) => namedBy(label, { thirdParty: name }))?.share ?? 0;
+  // What was kept of them isn't what is kept of the closings.
+  const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
+  const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
   const isGross = kept !== undefined || payer.debits;
   const waysFor = (amount: Cents) =>
     waysToCount(
@@ -99,7 +103,8 @@ export function proposeClosings(
         description: joined(
           days.map(inFewWords).join(", "),
           inEuros(toEuros(sold)),
-          invoiced > 0 && `${inEuros(toEuros(invoiced))} de factures`,
+          invoiced > 0 &&
+            `${inEuros(toEuros(invoiced))} ${invoices.every(isFormerDebt) ? "d’avant" : "de factures"}`,
           isAll && "Montant exact",
           isPart && "Une partie de ce versement",
           fee > 0 &&
@@ -124,13 +129,17 @@ export function proposeClosings(
   });
 }
 
-/** Invoices that the service's own statement tells among its sales, as far as this payout can hold them. */
-function invoicesByCard({ movement, payable }: Pick<LikelyPieces, "movement" | "payable">) {
+/**
+ * Invoices that the service's own statement tells among its sales, and what it owed by the former books, as far as this
+ * payout can hold them.
+ */
+function besideClosings({ movement, payable, named }: LikelyPieces) {
   let left = movement.amount;
-  return payable.filter(({ party, says, open, date }) => {
+  return payable.filter((piece) => {
+    const { party, says, open, date } = piece;
     const isHeld =
       !isOfTill(party) &&
-      isNamedBy(movement.label, says) &&
+      (isNamedBy(movement.label, says) || (isFormerDebt(piece) && named.has(piece))) &&
       (date ?? "") <= (movement.operation_date ?? "") &&
       open < left;
     if (isHeld) left -= open;

@@ -67,3 +67,26 @@ test.each([
     expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
   },
 );
+
+test("a first payout holds what the former books say that the platform owed, beside the closings that are over", () => {
+  const sold = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+  const till = { ...sold, party: "Clients de passage" };
+  const pieces = [
+    piece("balances reservea", { ...sold, date: "2026-03-01", party: "Réservéa", open: 62 }),
+    piece("thursday", { ...till, date: "2026-03-05", open: 75 }),
+    piece("saturday", { ...till, date: "2026-03-07", open: 81 }),
+    piece("running", { ...till, date: "2026-03-12", open: 90 }),
+    piece("bill", { date: "2026-03-31", party: "Réservéa", open: 42.77 }),
+  ];
+  const label = "VIR SEPA RESERVEA SAS REVERSEMENT S10";
+  const payout = { ...movement, operation_date: "2026-03-11", amount: 202.3, label };
+  const billed = [{ name: "Réservéa", share: 0.072 }];
+  const payer = { ...unknownPayer, billers: ["Réservéa"], billed };
+  const [first] = suggestionsFor({ begun, pieces, payer }, payout);
+  expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual([
+    "balances reservea 62,00",
+    "thursday 75,00",
+    "saturday 81,00",
+    "bill 15,70",
+  ]);
+});
