@@ -53,8 +53,11 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
     lines: ["a", "c", "d"].map((choice) => ({ choice })),
   });
   expect(suggestionsFor({ pieces }, { ...deposit, label: "VIREMENT" })).toEqual([]);
-  const [whole] = suggestionsFor({ pieces: [...pieces, sale("e", 120)] }, deposit);
-  expect(whole?.lines.map(({ choice }) => choice)).toEqual(["e"]);
+  const firstBeside = (other: PayablePiece) =>
+    suggestionsFor({ pieces: [other, ...pieces] }, deposit)[0]?.lines.map(({ choice }) => choice);
+  expect(firstBeside(sale("e", 120))).toEqual(["e"]);
+  const credit = piece("credit", { nature: "AVOIR_FOURNISSEUR", open: 20, sign: 1 });
+  expect(firstBeside(credit)).toEqual(["a", "c", "d"]);
 });
 
 test("a deposit is rather for two invoices than for four, and for none that are written weeks later", () => {

@@ -95,9 +95,18 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   // insurer of customers pays: one invoice of 500 is likelier than 200 and 300 of others.
   const isOfSeveral =
     saysCheques(movement.label) || isOfTreasury(movement.label) || saysClaim(movement.label);
+  // A supplier's credit note is mostly taken off his next bill.
+  const isRefund = ({ nature }: PayablePiece) => nature === "AVOIR_FOURNISSEUR";
   const customers =
     movement.amount > 0 && isOfSeveral && !payable.some(isExact)
-      ? [["", payable.filter((piece) => wasThere(piece, likely))] as const]
+      ? [
+          [
+            "",
+            payable
+              .filter((piece) => wasThere(piece, likely))
+              .toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other))),
+          ] as const,
+        ]
       : [];
   // The wages of a month often leave in one transfer, which names nobody.
   const wages = isDirectDebit(movement.label)

@@ -90,10 +90,12 @@ test("after an advance, the rest of a pay is for its payslip", () => {
     categories: [{ category, label: "Avances et acomptes au personnel" }],
     usual: [{ category, date: "2026-03-11", is_undone: false, is_of_other_sum: true }],
   };
+  const first = { ...movement, amount: -200, label: "VIR MATHIS ROUX ACOMPTE" };
   const firstFor = (label: string) =>
     choicesOf(suggestionsFor(known, { ...movement, amount: -620, label }))[0];
   expect(firstFor("VIR MATHIS ROUX SOLDE SALAIRE")).toEqual("pay");
   expect(firstFor("VIR MATHIS ROUX ACOMPTE SALAIRE")).toEqual(category);
+  expect(choicesOf(suggestionsFor({ ...known, usual: [] }, first))).toEqual([category]);
 });
 
 test("a receipt that names who paid it is paid back to him, before a loan of his is", () => {

@@ -1,3 +1,4 @@
+import { saysAdvance } from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
@@ -7,6 +8,8 @@ import { fitsSide, type Known, type Movement, type PayablePiece } from "./known"
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeTaxes } from "./taxes";
+
+const paidAhead = "avances_acomptes_personnel";
 
 const isBilled = ({ nature, party }: PayablePiece) =>
   nature === "FACTURE_CLIENT" && !isOfTill(party);
@@ -52,7 +55,14 @@ export function proposeCategories(
   }
   /** Its paper may be there, though the bank names nobody. */
   const isOfOther = payable.some(isExact);
-  const byWords = categoriesTold(known, movement);
+  /** "VIR KARIM BENALI ACOMPTE": payslips tell that he is no supplier. */
+  const isAdvance =
+    movement.amount < 0 &&
+    saysAdvance(movement.label) &&
+    [...named].some(({ nature }) => nature === "BULLETIN_PAIE");
+  const byWords = isAdvance
+    ? categories.filter(({ category }) => category === paidAhead)
+    : categoriesTold(known, movement);
   /** The same shop sells what the company needs, unless it was cash. */
   const isForBoth = (own: string) =>
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
@@ -76,7 +86,7 @@ export function proposeCategories(
     !byWords.some(({ category }) => category === last.category);
   /** After an advance, staff get what their payslip still owes. */
   const isRestOfPay =
-    last?.category === "avances_acomptes_personnel" &&
+    last?.category === paidAhead &&
     last.is_of_other_sum === true &&
     !byWords.some(({ category }) => category === last.category) &&
     payable.some((piece) => piece.nature === "BULLETIN_PAIE" && named.has(piece));
