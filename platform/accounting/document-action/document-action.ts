@@ -3,6 +3,7 @@ import type { Transaction } from "../core/database";
 import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
+import { doublesToCheck } from "../evaluation/paid-by-hand";
 import { toBeChosen } from "../made-records/statement-account";
 import { askAgain, skipQuestion } from "../open-questions";
 import { remember, subjectOf } from "../pieces/answers";
@@ -139,7 +140,12 @@ async function outcome({ tx }: ChangeCall, id: string) {
     [id],
   );
   const [read] = await loadPieces(tx, [id]);
-  const to_check = read ? await numberToCheck(tx, read, await loadCompany(tx)) : [];
+  const to_check = read
+    ? [
+        ...(await numberToCheck(tx, read, await loadCompany(tx))),
+        ...(await doublesToCheck(tx, read)),
+      ]
+    : [];
   return { id, ...piece, ...(to_check.length > 0 && { to_check }) };
 }
 
