@@ -254,3 +254,17 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
     expect({ isApproved, ...vat }).toEqual({ isApproved, due });
   }
 });
+
+test("the likely answer stands first: together, customers are billed for all that a till sold on account", async () => {
+  const firstAnswers = () =>
+    desk.books.rows(
+      `SELECT DISTINCT question #>> '{resolution_schema,choices,0,value}' AS first
+       FROM document, jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'code' = 'payment_counted'`,
+    );
+  await soldOnAccount("04")(desk);
+  await sale(desk, "04-30", "Le Vieux Four", taxed(20), { numero_facture: "F-13" });
+  expect(await firstAnswers()).toEqual([{ first: "keep" }]);
+  await sale(desk, "04-30", "École du Port", taxed(40), { numero_facture: "F-14" });
+  expect(await firstAnswers()).toEqual([{ first: "same" }]);
+});

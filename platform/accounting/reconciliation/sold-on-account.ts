@@ -49,9 +49,11 @@ export async function findSoldOnAccount(
   if (closings.length === 0) return undefined;
   const all = closings.map((one) => ({ piece: one, amount: toCents(one.sold) }));
   const ofMonth = all.filter((one) => one.piece.is_of_month);
-  const { billed, last } = await toldBefore(tx, piece, ofMonth);
+  const { billed, waiting, last } = await toldBefore(tx, piece, ofMonth);
   const left = subtract(add(...ofMonth.map(({ amount }) => amount)), toCents(billed));
-  const exact = left === total ? ofMonth : inRow(total, all, 7);
+  const others = waiting.map(toCents).filter((amount) => amount < left);
+  const isAll = left === total || left === add(total, ...others);
+  const exact = isAll ? ofMonth : inRow(total, all, 7);
   const parts = exact ?? (left > total && last !== "keep" ? ofMonth : []);
   const isPrinted = parts.every((one) => one.piece.is_printed);
   if (parts.length === 0 || !(exact || isPrinted)) return undefined;
@@ -63,21 +65,29 @@ const isBilledBy = (closing: string, invoice: string) =>
   `${closing}.nature = 'FACTURE_CLIENT' AND ${invoice}.nature = 'FACTURE_CLIENT'
     AND ${closing}.doc_date BETWEEN ${invoice}.doc_date - 45 AND ${invoice}.doc_date`;
 
-/** What other customers were billed for of these closings, and what was said of this one's last invoice. */
+/** What other customers were billed for of these closings, or may be, and what was said of this one's last invoice. */
 async function toldBefore(tx: Reader, { id }: Piece, ofMonth: SoldOnAccount["parts"]) {
-  const told = await tx.first<{ readonly billed: number; readonly last: "keep" | "reject" | null }>(
+  const told = await tx.first<{
+    readonly billed: number;
+    readonly waiting: readonly number[];
+    readonly last: "keep" | "reject" | null;
+  }>(
     `SELECT coalesce(sum(other.amount) FILTER (WHERE answer = 'reject'
          AND other.metadata #> '{answers,payment_counted,about}' ?| $2), 0) AS billed,
-       (array_agg(answer ORDER BY other.doc_date DESC) FILTER (WHERE other.third_party_id = mine.third_party_id))[1] AS last
+       coalesce(array_agg(other.amount) FILTER (WHERE answer IS NULL AND counts(other)
+         AND date_trunc('month', other.doc_date - 10) = date_trunc('month', mine.doc_date - 10)), '{}') AS waiting,
+       (array_agg(answer ORDER BY other.doc_date DESC) FILTER (WHERE answer IS NOT NULL AND other.third_party_id = mine.third_party_id))[1] AS last
      FROM document mine JOIN document other ON other.id <> mine.id AND other.nature = 'FACTURE_CLIENT'
        AND other.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
      JOIN third_party party ON party.id = other.third_party_id AND NOT is_of_till(party.name)
      CROSS JOIN LATERAL (SELECT ${answerSql("other", "payment_counted")} AS answer) AS told
-     WHERE mine.id = $1 AND answer IN ('keep', 'reject')`,
+     WHERE mine.id = $1 AND (answer IS NULL OR answer IN ('keep', 'reject'))`,
     [id, ofMonth.map((one) => one.piece.id)],
   );
-  return told ?? { billed: 0, last: null };
+  return told ?? { billed: 0, waiting: [], last: null };
 }
+
+const isAsked = `document.blocking_reasons @> '[{"code": "payment_counted"}]'`;
 
 /** Closings often come after the invoice, and their cash is taken off when they are read. */
 export const soldOnAccountTies: TiesOf = (changed) => [
@@ -90,6 +100,13 @@ export const soldOnAccountTies: TiesOf = (changed) => [
      JOIN document ON ${isBilledBy("closing", "document")} AND counts(document)
      JOIN third_party customer ON customer.id = document.third_party_id AND NOT is_of_till(customer.name)
      WHERE closing.id = ANY ($)
-       AND (sold_on_account(closing) > 0 OR document.blocking_reasons @> '[{"code": "payment_counted"}]')`,
+       AND (sold_on_account(closing) > 0 OR ${isAsked})`,
+  ],
+  // Together they may be all that was sold so.
+  [
+    changed.telling("document", "amount", "doc_date", "stage", "third_party_id").ids,
+    `SELECT document.id FROM document other JOIN document ON document.nature = other.nature AND document.id <> other.id
+       AND document.doc_date BETWEEN other.doc_date - 31 AND other.doc_date + 31
+     WHERE other.id = ANY ($) AND other.nature = 'FACTURE_CLIENT' AND ${isAsked}`,
   ],
 ];
