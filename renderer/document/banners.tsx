@@ -23,17 +23,32 @@ export const ParentPilotedBanner = (props: { readonly parents: readonly LinkedPi
   </Alert>
 );
 
-export const RejectedBanner = (props: { readonly document: DocumentRecord }) => (
-  <Alert icon="circle-x" title="Document rejeté" tone="critical">
-    <p>
-      Cette pièce est classée dans les rejetées et ne bloque plus le workflow. Les écritures
-      éventuelles restent visibles pour audit.
-    </p>
+export const RejectedBanner = (props: { readonly document: DocumentRecord }) => {
+  const Reason = () => (
     <Show when={props.document.metadata.rejection_reason?.trim()}>
       {(reason) => <p>Motif&nbsp;: {reason()}</p>}
     </Show>
-  </Alert>
-);
+  );
+  return (
+    <Show
+      when={props.document.counts_elsewhere}
+      fallback={
+        <Alert icon="circle-x" title="Document rejeté" tone="critical">
+          <p>
+            Cette pièce est classée dans les rejetées et ne bloque plus le workflow. Les écritures
+            éventuelles restent visibles pour audit.
+          </p>
+          <Reason />
+        </Alert>
+      }
+    >
+      <Alert icon="circle-check" title="Pièce déjà comptée">
+        <p>Ce qu’elle dit est déjà dans vos comptes, par une autre pièce.</p>
+        <Reason />
+      </Alert>
+    </Show>
+  );
+};
 
 export const BOOK_AGAIN = "Comptabiliser à nouveau";
 

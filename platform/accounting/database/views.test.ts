@@ -26,6 +26,10 @@ beforeAll(async () => {
          '[{"section": "tiers", "description": "Tiers absent."}, {"section": "accounting", "description": "Écriture"}]', '{}'),
        ('old', 'FACTURE_FOURNISSEUR', 'done', current_date - 40, NULL, 'tp_self', 70, 'sf_fec', NULL, '{}'),
        ('void', 'FACTURE_FOURNISSEUR', 'cancelled', current_date, NULL, 'tp_shop', 999, 'sf_pdf', NULL, '{}'),
+       ('twin', 'FACTURE_CLIENT', 'rejected', current_date, NULL, NULL, 50, 'sf_pdf', NULL,
+         '{"answers": {"payment_counted": {"answer": "reject"}}}'),
+       ('stray', 'FACTURE_CLIENT', 'rejected', current_date, NULL, NULL, 50, 'sf_pdf', NULL,
+         '{"answers": {"orientation_undetermined": {"answer": "reject"}}}'),
        ('opening', 'OPENING_BALANCES', 'done', current_date - 400, NULL, NULL, NULL, NULL, NULL, '{}'),
        ('statement', 'RELEVE_BANCAIRE', 'done', current_date - 60, NULL, NULL, NULL, 'sf_pdf', NULL, '{}')`,
     "INSERT INTO bank_account (id, label, fec_account) VALUES ('ba_1', 'Compte courant', '5121')",
@@ -93,7 +97,7 @@ test("third parties by what their pieces say", async () => {
 test("a piece stands in the first step that something blocks", async () => {
   const rows = await ledger.rows(
     `SELECT id, effective_stage, blocking_reasons_label AS reasons, accounting_category_label AS category
-     FROM v_document_list WHERE id IN ('late', 'open', 'void') ORDER BY id`,
+     FROM v_document_list WHERE id IN ('late', 'open', 'void', 'twin', 'stray') ORDER BY id`,
   );
   expect(rows).toEqual([
     { id: "late", effective_stage: "posted", reasons: null, category: "Prestation de services" },
@@ -103,6 +107,8 @@ test("a piece stands in the first step that something blocks", async () => {
       reasons: "Tiers absent. Écriture",
       category: null,
     },
+    { id: "stray", effective_stage: "rejected", reasons: null, category: null },
+    { id: "twin", effective_stage: "counted", reasons: null, category: null },
     { id: "void", effective_stage: "cancelled", reasons: null, category: null },
   ]);
 });

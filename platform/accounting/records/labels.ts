@@ -38,6 +38,8 @@ export const stageLabels = {
   posted: "Comptabilisé",
   done: "Validé",
   rejected: "Rejeté",
+  /** Put aside: another piece tells the same. */
+  counted: "Déjà compté",
   reversed: "Annulé",
   cancelled: "Annulé",
 } as const;

@@ -18,6 +18,8 @@ export interface DocumentRecord {
   readonly amount_eur: number | null;
   /** Below zero when too much was paid; null while it asks for nothing, and where nobody pays anything. */
   readonly left_to_pay: number | null;
+  /** It was put aside, since another piece tells the same. */
+  readonly counts_elsewhere: boolean;
   readonly amount_currency: string;
   readonly original_amount: number | null;
   readonly original_currency: string | null;

@@ -143,6 +143,7 @@ const document = z.object({
   amount: orNull(number),
   amount_eur: orNull(number),
   left_to_pay: orNull(number),
+  counts_elsewhere: z.boolean(),
   amount_currency: text,
   original_amount: orNull(number),
   original_currency: orNull(text),

@@ -61,6 +61,7 @@ const stages = coloured(stageLabels, {
   posted: "green",
   done: "green",
   rejected: "red",
+  counted: "gray",
   reversed: "red",
   cancelled: "red",
 });

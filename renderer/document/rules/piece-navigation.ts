@@ -91,7 +91,10 @@ export function pieceNavigation(
     const own = blockingsOfLeaf(blockings, leaf.id);
     const tone = worstTone(own.map(({ kind }) => (kind === "hard" ? "critical" : "warning")));
     const far = progress[leaf.id] ?? "none";
-    const isRefused = document.stage === "rejected" && leaf.id === "comptabilisation-entries";
+    const isRefused =
+      document.stage === "rejected" &&
+      !document.counts_elsewhere &&
+      leaf.id === "comptabilisation-entries";
     return {
       ...leaf,
       tone,

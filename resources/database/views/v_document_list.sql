@@ -1,6 +1,7 @@
 CREATE VIEW v_document_list AS
 SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
   CASE
+    WHEN counts_elsewhere(d) THEN 'counted'
     WHEN NOT counts(d) THEN d.stage
     -- Its entry stands, whatever came into question since.
     WHEN d.stage = 'done' AND d.blocking_reasons IS NOT NULL THEN 'accounting'
