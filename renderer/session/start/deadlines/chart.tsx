@@ -91,13 +91,15 @@ export function FiscalGantt(props: ChartProps) {
     const form = formWithin(BAR_INSET);
     return form < BARE_NAME ? form : formWithin(LEAST_INSET);
   }
-  /** What has scrolled out of sight takes its part of the name along. */
+  /** What has scrolled out of sight leaves room for a shorter name. */
   function barLabel(bar: GanttBar, form: number) {
-    const name = barNames(bar)[form] ?? "";
+    const names = barNames(bar).slice(form);
+    const [name = ""] = names;
     const free = (lengthOf(bar) - widthOf(name)) / 2;
     const inset = Math.min(BAR_INSET, Math.max(LEAST_INSET, free));
     const { room, style } = placeOf(axis().spanOf(bar), inset);
-    return { text: room >= Math.min(LEAST_LABEL, widthOf(name)) ? name : "", style };
+    const whole = names.find((one) => widthOf(one) <= room);
+    return { text: whole ?? (room >= LEAST_LABEL ? name : ""), style };
   }
 
   const focus = createBarFocus(
