@@ -74,7 +74,9 @@ export const initCompany = {
       const former = stored?.legal_form ?? null;
       const isNewForm = legal_form !== former;
       const since = given.forme_juridique_depuis;
-      if (isNewForm && since && [legal_form, former].includes("Entrepreneur individuel")) {
+      // Settings send a day with the first choice too.
+      const isTurned = isNewForm && former !== null && since;
+      if (isTurned && [legal_form, former].includes("Entrepreneur individuel")) {
         throw new Refusal(
           "La société d’un entrepreneur individuel est une autre entreprise, avec son propre SIREN\u00a0: créez-la par «\u00a0Nouvelle société\u00a0», dans les paramètres.",
         );

@@ -87,3 +87,11 @@ test("a company whose first day is told late has no exercise before it", async (
     { start_date: date_creation },
   ]);
 });
+
+test("a sole trader fills his missing legal form in, and turns into no company", async () => {
+  const forme_juridique_depuis = `${new Date().getFullYear()}-01-01`;
+  const choose = async (forme_juridique: string) =>
+    (await books.call("init_company", { siren, forme_juridique, forme_juridique_depuis })).status;
+  expect(await choose("Entrepreneur individuel")).toBe("OK");
+  expect(await choose("SARL")).toBe("ERROR");
+});
