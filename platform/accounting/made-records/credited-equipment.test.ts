@@ -66,15 +66,7 @@ async function writeOff() {
   await desk.approveAll();
 }
 /** What the accounts hold of equipment, and what it cost or brought. */
-const held = async () =>
-  Object.fromEntries(
-    (
-      await desk.books.rows<{ account: string; sum: number }>(
-        `SELECT account_code AS account, sum(debit - credit) FROM journal_entry_line
-         WHERE account_code ~ '^(2|6|7)' GROUP BY account_code HAVING sum(debit - credit) <> 0`,
-      )
-    ).map(({ account, sum }) => [account, sum]),
-  );
+const held = () => desk.balances("^[267]");
 
 test("a computer that is refunded after it lost value gives that back, and loses no more", async () => {
   const { bill } = await buy("A", "07-01", 1500);

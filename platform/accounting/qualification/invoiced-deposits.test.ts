@@ -4,17 +4,6 @@ import { taxed } from "../testing/monthly-papers";
 
 const desk = await openFreshBookkeeping();
 
-/** What the entries hold by account. */
-const balances = async () =>
-  Object.fromEntries(
-    (
-      await desk.books.rows<{ account: string; amount: number }>(
-        `SELECT account_code AS account, sum(debit - credit) AS amount
-         FROM journal_entry_line GROUP BY account_code HAVING sum(debit - credit) <> 0`,
-      )
-    ).map(({ account, amount }) => [account, amount] as const),
-  );
-
 interface Paper {
   readonly kind?: "FACTURE" | "ACOMPTE";
   readonly side?: "CLIENT" | "FOURNISSEUR";
@@ -82,11 +71,11 @@ test.each([
     const final: Paper = { side, number: "F-2", month: 5, ht: 4000, less: [text, 1000] };
     await bring(first);
     expect(await bring(final)).toBe(isAsked);
-    expect(await balances()).toEqual(expected);
+    expect(await desk.balances()).toEqual(expected);
     await desk.restart();
     await bring(final);
     expect(await bring(first)).toBe(isAsked);
-    expect(await balances()).toEqual(expected);
+    expect(await desk.balances()).toEqual(expected);
   },
 );
 
@@ -111,7 +100,7 @@ test("of cumulated progress invoices each sells what is new in it, however the f
   await bring({ number: "S-2", month: 3, ht: 22_000, less: less(10_000) });
   await bring({ number: "S-3", month: 4, ht: 32_000, less: less(22_000) });
   await bring({ number: "S-4", month: 5, ht: 40_000, less: less(32_000) });
-  expect(await balances()).toEqual({ 512: 48_000, 704: -40_000, 44571: -8000 });
+  expect(await desk.balances()).toEqual({ 512: 48_000, 704: -40_000, 44571: -8000 });
 });
 
 test("instalments of energy are payments of the yearly bill, which keeps its VAT", async () => {
@@ -149,5 +138,11 @@ test("whoever took another invoice for the deposit says so once that comes", asy
   await desk.done("document_action", "RESOLVE_BLOCKING", answer);
   await desk.skipPayment(document_id);
   await desk.approveAll();
-  expect(await balances()).toEqual({ 411: 1200, 512: 4800, 704: -5000, 44571: -800, 4458: -200 });
+  expect(await desk.balances()).toEqual({
+    411: 1200,
+    512: 4800,
+    704: -5000,
+    44571: -800,
+    4458: -200,
+  });
 });

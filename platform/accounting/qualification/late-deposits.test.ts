@@ -4,18 +4,6 @@ import { taxed } from "../testing/monthly-papers";
 
 const desk = await openFreshBookkeeping();
 
-/** What the approved entries hold by account. */
-const balances = async () =>
-  Object.fromEntries(
-    (
-      await desk.books.rows<{ account: string; amount: number }>(
-        `SELECT account_code AS account, sum(debit - credit) AS amount
-         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-         WHERE decision = 'APPROVED' GROUP BY account_code HAVING sum(debit - credit) <> 0`,
-      )
-    ).map(({ account, amount }) => [account, amount] as const),
-  );
-
 const bring = (
   kind: string,
   side: string,
@@ -67,7 +55,7 @@ test.each([
     await pay("08", deposit, sign * 990);
     await desk.approveAll();
 
-    expect(await balances()).toEqual(
+    expect(await desk.balances()).toEqual(
       side === "CLIENT"
         ? { 512: 3300, 706: -2750, 44571: -550 }
         : { 512: -3300, 611: 2750, 44566: 550 },
@@ -100,7 +88,7 @@ test.each(["CLIENT", "FOURNISSEUR"])(
     };
     expect(await asked(await bring("ACOMPTE", side, "04-10", 200))).toBe("no_match");
     expect(await asked(await bring("ACOMPTE", side, "05-10", 500, 2))).toBe("no_match");
-    expect(await balances()).toMatchObject(side === "CLIENT" ? { 706: -3000 } : { 611: 3000 });
+    expect(await desk.balances()).toMatchObject(side === "CLIENT" ? { 706: -3000 } : { 611: 3000 });
     const [more] = await desk.questionsOf(await bring("ACOMPTE", side, "05-12", 500, 3));
     expect(more?.code).toBe("advance_to_deduct");
   },
@@ -120,7 +108,7 @@ test("a late deposit is asked about while the cash that paid its invoice waits f
   });
   await pay("05", deposit, 240);
   await desk.approveAll();
-  expect(await balances()).toEqual({ 512: 240, 530: 960, 706: -1000, 44571: -200 });
+  expect(await desk.balances()).toEqual({ 512: 240, 530: 960, 706: -1000, 44571: -200 });
 });
 
 test("a deposit of December is no odd balance once January's invoice takes it off", async () => {
@@ -175,7 +163,7 @@ test("an earlier deposit that stays open isn't asked about again with a late one
   expect(asked).not.toContain("advance_to_deduct");
   await desk.approveAll();
   // What is left of deposits is the one that the invoice doesn't take off.
-  expect(await balances()).toMatchObject({ 4191: -500, 706: -2750 });
+  expect(await desk.balances()).toMatchObject({ 4191: -500, 706: -2750 });
 });
 
 test("a deposit that one invoice takes off isn't asked about again once another one is approved", async () => {
@@ -239,7 +227,7 @@ test.each([
       },
     };
     for (const step of steps) await take[step]();
-    expect(await balances()).toEqual(expected);
+    expect(await desk.balances()).toEqual(expected);
     expect(await desk.questionsOf(invoice)).toEqual([]);
   },
 );
@@ -281,7 +269,7 @@ test.each([
       justification: "Relevé",
     });
     await desk.approveAll();
-    expect(await balances()).toEqual(expected);
+    expect(await desk.balances()).toEqual(expected);
     expect(await desk.books.rows("SELECT * FROM v_owed")).toEqual([]);
   },
 );
@@ -319,10 +307,10 @@ test("an approved credit note asks about a deposit that comes later, and once mo
   await resolve(note, "deposit_credited", deposit);
   await desk.skipPayment(deposit);
   await desk.approveAll();
-  expect(await balances()).toEqual({});
+  expect(await desk.balances()).toEqual({});
   const taken = { document_id: deposit, date_piece: `${desk.year}-12-31` };
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
   await resolve(note, "deposit_credited", "keep");
   await desk.approveAll();
-  expect(await balances()).toEqual({ 401: 1200, 611: -1000, 4458: -200 });
+  expect(await desk.balances()).toEqual({ 401: 1200, 611: -1000, 4458: -200 });
 });

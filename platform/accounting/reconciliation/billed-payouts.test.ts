@@ -86,14 +86,7 @@ async function vatRemarks() {
   return (to_check as string[]).join("\n");
 }
 
-const balances = async () => {
-  const rows = await desk.books.rows<{ account: string; held: number }>(
-    `SELECT account_code AS account, sum(debit - credit) AS held
-     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-     WHERE decision = 'APPROVED' AND account_code !~ '^512' GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
-  );
-  return Object.fromEntries(rows.map(({ account, held }) => [account, held]));
-};
+const balances = () => desk.balances("^(?!512)");
 
 test("an invoice for a payout leaves its money to the customers' own invoices, also when these come later", async () => {
   const [payout = ""] = await statement(["12-07", "VIR CARTEO PAYOUT 0712", 352.8]);

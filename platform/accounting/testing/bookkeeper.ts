@@ -126,6 +126,17 @@ export async function openBookkeeping() {
          ORDER BY created_at, journal_code, total_debit, id`,
         [id],
       ),
+    /** What the approved entries hold on accounts that match: what the company owes is below zero. */
+    async balances(accounts = ""): Promise<Readonly<Record<string, number>>> {
+      const held = await books.rows<{ account: string; amount: number }>(
+        `SELECT account_code AS account, sum(debit - credit) AS amount
+         FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+         WHERE decision = 'APPROVED' AND account_code ~ $1
+         GROUP BY account_code HAVING sum(debit - credit) <> 0`,
+        [accounts],
+      );
+      return Object.fromEntries(held.map(({ account, amount }) => [account, amount]));
+    },
     /** What is asked about a piece, the first question first. */
     async questionsOf(id: string): Promise<readonly Blocking[]> {
       const sql = "SELECT blocking_reasons AS questions FROM document WHERE id = $1";
