@@ -54,9 +54,20 @@ function asSeenBy(
   return { ...piece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
 }
 
+/** A till that prints cheques took none on days without: what else it leaves open was paid online. */
+function withoutCheques(pieces: readonly PayablePiece[]): readonly PayablePiece[] {
+  if (!pieces.some(({ means }) => (means?.cheque ?? 0) > 0)) return pieces;
+  return pieces.map((piece) => {
+    const { means } = piece;
+    const isPrinted = means && means.card !== null && means.cheque === null;
+    return isPrinted ? { ...piece, means: { ...means, cheque: 0 } } : piece;
+  });
+}
+
 /** The payer of a movement as far as his bills tell of him, and the pieces with what of each his money can be for. */
 export function seenByPayer(known: Known, movement: Movement) {
   const issuers = issuersAmong(known);
   const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
-  return { payer, pieces: known.pieces.map((piece) => asSeenBy(movement, piece, payer, issuers)) };
+  const pieces = withoutCheques(known.pieces);
+  return { payer, pieces: pieces.map((piece) => asSeenBy(movement, piece, payer, issuers)) };
 }

@@ -60,6 +60,27 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   expect(firstBeside(credit)).toEqual(["a", "c", "d"]);
 });
 
+test("a deposit of cheques is for days on which the till prints some, and not for what was paid online", () => {
+  const day = (date: string, open: number, cheque: number | null) =>
+    piece(date, {
+      nature: "FACTURE_CLIENT",
+      party: "Clients de passage",
+      sign: 1,
+      date,
+      open: open + 600,
+      means: { card: 600, vouchers: null, cheque, payouts: [] },
+    });
+  const pieces = [
+    day("2026-03-07", 81, null),
+    day("2026-03-06", 56, 56),
+    day("2026-03-05", 39, null),
+    day("2026-02-27", 64, 64),
+  ];
+  const deposit = { ...movement, amount: 120, label: "REMISE CHEQUES 2 CHQ" };
+  const [found] = suggestionsFor({ pieces }, deposit);
+  expect(found?.lines.map(({ choice }) => choice)).toEqual(["2026-03-06", "2026-02-27"]);
+});
+
 test("a deposit is rather for two invoices than for four, and for none that are written weeks later", () => {
   const sale = (open: number, date = "2026-03-01") =>
     piece(`${open}`, { open, date, sign: 1, party: `Client ${open}` });
