@@ -1,9 +1,8 @@
 import { namedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
-import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { distance, type Known, type PayablePiece } from "./known";
+import { distance, isBilled, type Known, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
@@ -37,7 +36,7 @@ export function proposeOrders(
         namedBy(other.label, { thirdParty: party, number }),
     );
   const orders = payable
-    .filter((one) => one.nature === "FACTURE_CLIENT" && !isOfTill(one.party) && !one.is_foreign)
+    .filter((one) => isBilled(one) && !one.is_foreign)
     .filter((one) => isBefore(one) && !named.has(one) && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
   const most = usualFee(label, payer);

@@ -93,3 +93,12 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
   const told = found?.lines.filter(({ kind }) => kind === "PIECE").map(({ choice }) => choice);
   expect([...(told ?? []), ...(found?.isDoubtful ? ["?"] : [])].join(" ")).toBe(expected);
 });
+
+test("a customer's excess for one repair is no instalment of the last one", () => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1, party: "Yves Tanguy" } as const;
+  const last = piece("last", { ...sale, open: 249.9, paid: 100, date: "2026-02-20" });
+  const next = piece("next", { ...sale, open: 319.61 });
+  const paid = { ...movement, amount: 100, label: "VIR INST YVES TANGUY" };
+  const isSure = (pieces: (typeof last)[]) => suggestionsFor({ pieces }, paid)[0]?.isSure;
+  expect([isSure([last]), isSure([last, next])]).toEqual([true, false]);
+});

@@ -25,7 +25,8 @@ export function doubtsOf(
   likely: LikelyPieces,
   isFormerLikely: boolean,
 ): Pick<Proposal, "isSure" | "isDoubtful" | "isLast"> {
-  const { movement, moved, named, isNumbered, isAlong, isExact, isWritten, isPaidAgain } = likely;
+  const { movement, moved, instalments, named, isNumbered, isAlong } = likely;
+  const { isExact, isWritten, isPaidAgain } = likely;
   const isBesideOthers = isOneOfSeveral(piece, likely, isFormerLikely);
   /** Who sold something before may have bought something now. */
   const isOtherSum = piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
@@ -42,9 +43,13 @@ export function doubtsOf(
     piece.open > 0 &&
     !isNumbered(piece) &&
     (isLater || (moved > piece.open && roundingOf(piece, likely) === 0 && !piece.is_foreign));
+  /** A cheque that pays a part names nobody. */
+  const isPartOfUnnamed = piece.open > moved && !named.has(piece);
   const isNotice = piece.nature === "AVIS_FISCAL" && isExact(piece) && saysNoticed(movement.label);
   return {
-    isSure: isExact(piece) && named.has(piece) && !isForAnother && !isBesideOthers,
+    isSure:
+      ((isExact(piece) && named.has(piece) && !isForAnother) || instalments.includes(piece)) &&
+      !isBesideOthers,
     isLast: isRatherNext(piece, likely),
     isDoubtful:
       isBesideOthers ||
@@ -52,6 +57,7 @@ export function doubtsOf(
       isOtherSum ||
       isReturned ||
       isForAnother ||
+      isPartOfUnnamed ||
       !(named.has(piece) || namesNoCustomer(movement.label) || isNotice),
   };
 }
@@ -64,7 +70,8 @@ function isOneOfSeveral(piece: PayablePiece, likely: LikelyPieces, isFormerLikel
   const isPartial = (one: PayablePiece) =>
     one.open > moved &&
     !one.is_foreign &&
-    !instalments.includes(one) &&
+    // A customer's excess for his next repair is often as much as for the last one.
+    !(movement.amount < 0 && instalments.includes(one)) &&
     !isNumbered(one) &&
     !isShare(one);
   /** It may be all of what was owed before, or a part of another one. */
@@ -77,7 +84,7 @@ function isOneOfSeveral(piece: PayablePiece, likely: LikelyPieces, isFormerLikel
   /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
   const isForFormer =
     movement.amount > 0 &&
-    !isTakings &&
+    (!isTakings || saysCheques(movement.label)) &&
     !isNumbered(piece) &&
     !isFormerDebt(piece) &&
     (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID) &&

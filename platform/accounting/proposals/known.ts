@@ -2,6 +2,7 @@ import type { BankTransactionRecord } from "../records/bank";
 import { type Day, daysBetween } from "../records/days";
 import type { Nature } from "../records/labels";
 import type { DirectCategory } from "../records/reconciliation";
+import { isOfTill } from "../records/settling";
 import { type Payer, type ToldMeans, unknownPayer } from "../records/takings";
 import { joined } from "../records/texts";
 import type { BilledRent } from "./billed-rents";
@@ -143,6 +144,10 @@ export const nothingKnown: Known = {
 
 export const pieceName = ({ party, number, file, id }: PayablePiece) =>
   joined(party, number ?? file) || id;
+
+/** To a customer, unlike what a till or a platform adds up. */
+export const isBilled = ({ nature, party }: Pick<PayablePiece, "nature" | "party">) =>
+  nature === "FACTURE_CLIENT" && !isOfTill(party);
 
 /** In days; what has no date is far away. */
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>

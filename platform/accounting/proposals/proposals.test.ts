@@ -270,8 +270,12 @@ test.each([
 test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>([
   // A customer has paid his excess.
   ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1600, paid: 320 }, "sale", false],
-  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1920 }, "indemnite_assurance", true],
+  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1920 }, "sale", true],
+  ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 1923.5 }, "indemnite_assurance", true],
   ["VIR MUTUELLE DES ARTS SINISTRE 26448812", 1600, { open: 900 }, "indemnite_assurance", false],
+  // He pays it at the counter.
+  ["REMISE CHEQUE 4412", 320, { open: 1920 }, "sale", true],
+  ["REMISE CHEQUE 4412", 320, { open: 1920, date: "2026-01-20" }, undefined, false],
   // The invoice has taken the deposit off.
   ["VIR MME LEROY ARRHES", 360, { open: 840, date: "2026-03-25" }, undefined, false],
   ["VIR MME LEROY", 360, { open: 840, date: "2026-03-25" }, "sale", true],

@@ -1,5 +1,6 @@
 import { isOfTill } from "../records/settling";
 import { type Former, proposeFormer, proposeSharedWeek } from "./former-books";
+import { partlyPaid } from "./invoice-parts";
 import type { Known, Movement, PayablePiece } from "./known";
 import { type LikelyPieces, likelyPieces } from "./likely-pieces";
 import { proposeNetClosing } from "./net-closing";
@@ -22,20 +23,26 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const { closings } = paidOut;
   const netClosing = proposeNetClosing(known, likely);
   const paid = paidPieces(likely);
+  const parts = partlyPaid(likely);
   const transfers = proposeTransfers(movement, known.movements);
   const former = proposeFormer(known, likely, closings[0], paidOut.isInvoiced);
   const ofBefore = (place: Former["place"]) => (former?.place === place ? [former.proposal] : []);
   const propose = (piece: PayablePiece) => proposePiece(piece, likely, former !== undefined);
-  const told = new Set([...choicesOf([...together, ...netClosing]), ...paidOut.told]);
+  const told = new Set([
+    ...choicesOf([...together, ...netClosing]),
+    ...paidOut.told,
+    ...parts.byInsurer.map(({ id }) => id),
+  ]);
   const found = [
     ...netClosing.filter(({ isSure }) => isSure),
     ...payable
       .filter((piece) => isExact(piece) && named.has(piece))
       .toSorted(byAge)
       .map(propose),
-    ...instalments.map((piece) => ({ ...propose(piece), isSure: true })),
+    ...instalments.map(propose),
     ...together,
     ...transfers.usual,
+    ...parts.byInsurer.map(propose),
     ...proposeCategories(known, movement, likely),
     ...ofBefore("first"),
     ...paid.onceMore.map(propose),
@@ -56,7 +63,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...netClosing.filter(({ isSure }) => !isSure),
     ...paid.takenBack.map(propose),
   ];
-  return (found.length > 0 ? found : ofBefore("last")).slice(0, 3);
+  const last = [...ofBefore("last"), ...parts.byCustomer.map(propose)];
+  return (found.length > 0 ? found : last).slice(0, 3);
 }
 
 /** 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then. */

@@ -1,18 +1,14 @@
 import { saysAdvance } from "../records/bank-texts";
-import { isOfTill } from "../records/settling";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
 import { noticed } from "./category-words";
-import { fitsSide, type Known, type Movement, type PayablePiece } from "./known";
+import { fitsSide, isBilled, type Known, type Movement } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeTaxes } from "./taxes";
 
 const paidAhead = "avances_acomptes_personnel";
-
-const isBilled = ({ nature, party }: PayablePiece) =>
-  nature === "FACTURE_CLIENT" && !isOfTill(party);
 
 /** What such a movement was for before, and what the bank's words say. */
 export function proposeCategories(
@@ -115,7 +111,7 @@ export function proposeCategories(
           : "Nom reconnu",
       ),
       lines: wholeLine("DIRECT", category, movement),
-      isDoubtful: isOther || isForCustomer(category) || isForEither(category),
+      isDoubtful: isOther || isOfDebtor || isForCustomer(category) || isForEither(category),
     }));
   return forWhichYear(known, movement, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
 }

@@ -1,0 +1,39 @@
+import { isRemittance, saysCheques } from "../records/bank-texts";
+import { toCents } from "../records/money";
+import { meansBy } from "../records/takings";
+import { saysClaim } from "./category-words";
+import { distance, isBilled } from "./known";
+import type { LikelyPieces } from "./likely-pieces";
+
+/** In days: a cheque or a card is there soon after the work. */
+const SOON = 14;
+/** Of more invoices nothing tells the right one. */
+const MOST = 3;
+/** In cents: an excess is a round sum. */
+const ROUND = 1000;
+
+/** Customers' invoices of which a movement is likely a part, though neither their name nor their amount tells it. */
+export function partlyPaid(likely: LikelyPieces) {
+  const { movement, moved, payable, payer, named, isWritten } = likely;
+  const { label, amount, operation_date: date } = movement;
+  const larger = payable.filter(
+    (piece) =>
+      amount > 0 && isBilled(piece) && !piece.is_foreign && piece.open > moved && isWritten(piece),
+  );
+  const isLessExcess = ({ open }: (typeof larger)[number]) =>
+    open <= 2 * moved && (toCents(open) - toCents(moved)) % ROUND === 0;
+  const insured = saysClaim(label) ? larger.filter(isLessExcess) : [];
+  const ofNamed = insured.filter((piece) => named.has(piece));
+  const recent = larger.filter((piece) => distance(piece.date, date) <= SOON);
+  const isOfCustomer =
+    (saysCheques(label) || isRemittance(label)) &&
+    meansBy(label, payer) !== "vouchers" &&
+    payer.told !== "takings";
+  const few = (pieces: typeof larger) => (pieces.length <= MOST ? pieces : []);
+  return {
+    /** By his insurer, without the excess that he pays himself. */
+    byInsurer: few(ofNamed.length > 0 ? ofNamed : insured),
+    /** By a cheque or a card, which name nobody: his excess, or a first part. */
+    byCustomer: few(isOfCustomer ? recent : []),
+  };
+}
