@@ -18,6 +18,8 @@ export interface PayablePiece {
   readonly number: string | null;
   readonly file: string | null;
   readonly category: string | null;
+  /** Of its party. */
+  readonly country?: string | null;
   /**
    * What a closing tells of whose sales it counts, a credit note of who paid it back, a receipt of whose expense it
    * was, and the statement of a card service of the invoice that was paid by card.

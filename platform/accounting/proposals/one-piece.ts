@@ -1,8 +1,16 @@
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { doubtsOf } from "./doubts";
+import { keptAbroad } from "./kept-abroad";
 import { type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
-import { type Proposal, pieceLine, roundingLine, toldWords, wholePieceLine } from "./proposal";
+import {
+  feeLine,
+  type Proposal,
+  pieceLine,
+  roundingLine,
+  toldWords,
+  wholePieceLine,
+} from "./proposal";
 import { roundingOf } from "./rounding";
 
 function stateOf({ open, is_given_up }: PayablePiece): string {
@@ -18,6 +26,8 @@ export function proposePiece(
 ): Proposal {
   const { movement, named, isNumbered, isAlong, isExact, isPaidAgain } = likely;
   const rounding = roundingOf(piece, likely);
+  const kept = keptAbroad(piece, likely);
+  const rest = kept > 0 ? [feeLine(kept)] : roundingLine(rounding);
   return {
     label: pieceName(piece),
     description: joined(
@@ -28,12 +38,10 @@ export function proposePiece(
       piece.is_overpaid && "Trop réglée",
       isExact(piece) && "Montant exact",
       rounding !== 0 && "À l’arrondi près",
+      kept > 0 && `Moins ${inEuros(kept)} de frais\u00a0?`,
       named.has(piece) && toldWords[isNumbered(piece) ? "number" : "name"],
     ),
-    lines:
-      rounding === 0
-        ? [pieceLine(piece, movement)]
-        : [wholePieceLine(piece), ...roundingLine(rounding)],
+    lines: rest.length > 0 ? [wholePieceLine(piece), ...rest] : [pieceLine(piece, movement)],
     ...doubtsOf(piece, likely, isFormerLikely),
   };
 }

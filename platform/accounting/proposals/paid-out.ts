@@ -3,7 +3,7 @@ import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { proposeOrders } from "./card-orders";
 import { closingsOfDay, proposeClosings } from "./closings";
-import type { Known, Movement } from "./known";
+import { isBilled, type Known, type Movement } from "./known";
 import { proposeLessFee } from "./less-fee";
 import { type LikelyPieces, likelyPieces } from "./likely-pieces";
 import { choicesOf, type Proposal } from "./proposal";
@@ -16,10 +16,14 @@ const isSameSale = (one: Proposal, other: Proposal) =>
  * that count what was sold, and one sale less its fee. Each sale is told once, and none that stands among `together`.
  */
 export function proposePaidOut(known: Known, likely: LikelyPieces, together: readonly Proposal[]) {
-  const { movement, payable, payer, isTakings } = likely;
+  const { movement, payable, payer, named, isTakings } = likely;
   const isApart = (one: Proposal) => !together.some((other) => isSameSale(one, other));
   const ofDay = closingsOfDay(likely);
-  const isOfCustomer = isOfTreasury(movement.label) || namesPerson(movement.label);
+  const isOfCustomer =
+    isOfTreasury(movement.label) ||
+    namesPerson(movement.label) ||
+    // Who owes an invoice himself pays none of others.
+    (!isTakings && payable.some((one) => named.has(one) && isBilled(one)));
   const orders = (isOfCustomer ? [] : proposeOrders(likely, known.movements)).filter(isApart);
   const ordered = choicesOf(orders);
   const lessFee = (isOfCustomer ? [] : proposeLessFee(likely, ofDay)).filter(

@@ -20,12 +20,16 @@ LANGUAGE sql STABLE AS $$
       AND txn.label ~* '\mch(eque|q)' AND public.payer_words(txn.label) IS NULL),
   part AS MATERIALIZED (
     SELECT own.id, own.amount, value_date, doc_id, item.amount AS paid,
-      role = 'FEE' OR coalesce(public.bills_fees(piece), false) AS is_fee
+      item.role = 'FEE' OR coalesce(public.bills_fees(piece), false) AS is_fee
     FROM own
     JOIN public.reconciliation_group recon ON txn_id = own.id
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
-    WHERE value_date > day - 400),
+    LEFT JOIN public.third_party party ON party.id = third_party_id
+    WHERE value_date > day - 400
+      -- Of what a customer paid of his own invoice, banks kept the rest: he pays none of others.
+      AND (party.id IS NULL OR public.bills_fees(piece)
+        OR split_part(public.payer_words(party.name), ' ', 1) <> split_part(public.payer_words($1), ' ', 1))),
   other AS MATERIALIZED (
     SELECT DISTINCT public.payer_words(one.label) AS words FROM (
       SELECT DISTINCT txn.label FROM public.bank_transaction txn
