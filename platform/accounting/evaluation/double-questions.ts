@@ -5,6 +5,7 @@ import type { CategoryPayment } from "../reconciliation/category-payments";
 import type { Kept, KeptFees } from "../reconciliation/kept-fees";
 import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
+import { meansOf } from "../records/bank-texts";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
@@ -184,7 +185,10 @@ export function billedPayoutQuestion(
   if (!billed) return [];
   const { payouts, closings } = billed;
   const sum = formatAmount(total(payouts.map(({ amount }) => amount)));
-  const paid = `Les ${sum} versés ${daysOf(payouts.map(({ date }) => date))} semblent venir de ventes par carte ou d’une plateforme`;
+  const sales = payouts.some(({ label }) => meansOf(label) === "insurer")
+    ? "ventes que paie une caisse ou une mutuelle"
+    : "ventes par carte ou d’une plateforme";
+  const paid = `Les ${sum} versés ${daysOf(payouts.map(({ date }) => date))} semblent venir de ${sales}`;
   const about = [...payouts, ...closings].map(({ id }) => id);
   const [closing, ...others] = closings;
   if (!closing) {

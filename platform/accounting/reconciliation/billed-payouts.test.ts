@@ -277,3 +277,21 @@ test("a payer whose money a till counts is one for what was billed to him months
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
   expect(await asked(invoice)).toHaveLength(1);
 });
+
+test("an invoice that was written for an insurer's money asks once a list of the month counts its sales", async () => {
+  const accounting_category = "prestation_services";
+  const [care, repair] = await statement(
+    ["12-07", "VIR CPAM HERAULT 26343", 412.8],
+    ["12-09", "VIR MUTUELLE DES ARTS 8812", 240],
+  );
+  const toInsurer = { buyer_name: "CPAM de l’Hérault", accounting_category };
+  // This customer had his invoice before his insurer paid it.
+  const owed = await bill(repair, "12-01", 240, { buyer_name: "M. Roy", accounting_category });
+  const written = await bill(care, "12-07", 412.8, toInsurer);
+  expect(await asked(written)).toEqual([]);
+  await closing("12-31", 3000, { accounting_category });
+  expect([await asked(written), await asked(owed)]).toMatchObject([
+    [{ description: expect.stringMatching(/caisse ou une mutuelle.*déjà comptées par/) }],
+    [],
+  ]);
+});

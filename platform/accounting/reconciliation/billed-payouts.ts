@@ -3,7 +3,7 @@ import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { runsFor } from "../proposals/card-orders";
-import { isRemittance, namedBy } from "../records/bank-texts";
+import { isRemittance, meansOf, namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { type Payer, paysOutTakings, usualFee } from "../records/takings";
@@ -77,7 +77,7 @@ export async function findBilledPayouts(
      CROSS JOIN payer_known(moved.label, value_date) AS payer ORDER BY value_date, moved.id`,
     [id],
   );
-  const payouts = moved.filter((one) => paysOutTakings(one.label, one));
+  const payouts = moved.filter((one) => paysOutTakings(one.label, one) || paysForPatients(one));
   const [first] = payouts;
   if (!first) return undefined;
   const byInvoices = await ordersPaid(tx, id, payouts);
@@ -90,10 +90,15 @@ export async function findBilledPayouts(
   ]);
   const closings = shares ? all.filter((one) => counting.has(one.id)) : [];
   // Banks pay out in full, also what customers with an invoice of their own paid by card or cheque.
-  const isUsual = first.is_of_till || isRemittance(first.label);
+  const isUsual =
+    first.is_of_till || isRemittance(first.label) || !paysOutTakings(first.label, first);
   if (closings.length === 0 && isUsual) return undefined;
   return { payouts, closings, shares: shares ?? [] };
 }
+
+/** A practice may bill the insurer whose money came, and have a list of the month that counts these sales too. */
+const paysForPatients = ({ label, told }: BilledPayout) =>
+  told === null && meansOf(label) === "insurer";
 
 /** Customers of a web shop may have invoices of their own, which this money pays. */
 async function ordersPaid(
