@@ -90,3 +90,13 @@ test("a first payout holds what the former books say that the platform owed, bes
     "bill 15,70",
   ]);
 });
+
+test("who owed a month's price before pays that first, though his next invoice bears the same day", () => {
+  const rent = { nature: "FACTURE_CLIENT", party: "Maud Vidal", date: begun, sign: 1 } as const;
+  const pieces = [piece("invoice", rent), piece("balances maud", rent)];
+  const received = { ...movement, amount: 120, label: "VIR MAUD VIDAL" };
+  expect(choicesOf(suggestionsFor({ begun, pieces }, received))).toEqual([
+    "balances maud",
+    "invoice",
+  ]);
+});

@@ -14,6 +14,7 @@ import { noCents, toCents, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { isSamePayer, seriesFor } from "../records/till-reports";
+import { isFormerDebt } from "./former-books";
 import { distance, type Known, type Movement, type PayablePiece } from "./known";
 import { seenByPayer } from "./seen-by-payer";
 
@@ -135,7 +136,9 @@ export function likelyPieces(known: Known, movement: Movement) {
     byAge: (one: PayablePiece, other: PayablePiece) =>
       movement.amount > 0 &&
       [one, other].every((piece) => isWritten(piece) && !isOfTill(piece.party))
-        ? (one.date ?? "").localeCompare(other.date ?? "")
+        ? (one.date ?? "").localeCompare(other.date ?? "") ||
+          // Balances bear the first day, as that month's invoice does.
+          Number(isFormerDebt(other)) - Number(isFormerDebt(one))
         : 0,
     isPaidAgain: (piece: PayablePiece) => piece.open === 0 && isAlong(piece) && !piece.is_given_up,
   };
