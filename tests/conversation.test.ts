@@ -164,3 +164,21 @@ test("work on the books waits while another company is open, and goes on when th
   await page.getByRole("button", { name: "Reconnecter" }).click();
   await page.getByText('"status":"OK"').waitFor();
 });
+
+test("a file that falls on the window's first mark waits in the prompt", async () => {
+  await page.addInitScript(() => {
+    const drop = (_changes: unknown, observer: MutationObserver) => {
+      const mark = document.querySelector("[data-first]");
+      if (!mark) return;
+      observer.disconnect();
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File(["Reçu"], "reçu tôt.txt"));
+      for (const type of ["dragover", "drop"]) {
+        mark.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true }));
+      }
+    };
+    new MutationObserver(drop).observe(document, { childList: true, subtree: true });
+  });
+  await page.reload();
+  await expect.poll(() => prompt().innerText()).toMatch(/^\[[^[]+reçu tôt\.txt\]\s*$/);
+});

@@ -1,5 +1,12 @@
 import { createSignal, untrack } from "solid-js";
 
+declare global {
+  interface Window {
+    /** Files that fell before any code of the page ran: `index.html` keeps them. */
+    readonly fallenFiles?: readonly File[];
+  }
+}
+
 interface EarlyFile {
   readonly file: File;
   /** Unset when it fell before the window had a company: it is for the next one. */
@@ -27,6 +34,9 @@ export function keepEarlyFiles(): void {
     const files = [...data.files].map((file) => ({ file, siren }));
     if (event.type === "drop") setWaiting((others) => [...others, ...files]);
   };
+  const fallen = (window.fallenFiles ?? []).map((file) => ({ file, siren: undefined }));
+  setWaiting((others) => [...others, ...fallen]);
+  window.ondragover = window.ondrop = null;
   window.addEventListener("dragover", keep);
   window.addEventListener("drop", keep);
 }
