@@ -108,3 +108,15 @@ test("a receipt that names who paid it is paid back to him, before a loan of his
   const found = suggestionsFor({ categories, managers, pieces }, back);
   expect(choicesOf(found)).toEqual(["receipt", "remboursement_cca"]);
 });
+
+test("a manager's namesake who owes an invoice may pay a part of it", () => {
+  const categories = [{ category: "versement_cca", label: "Versement CCA" }];
+  const managers = [{ name: "Marc Petit", is_employed: false }];
+  const invoice = { nature: "FACTURE_CLIENT", party: "Marc Petit", sign: 1, open: 2234 } as const;
+  const isDoubtful = (pieces: readonly PayablePiece[]) =>
+    suggestionsFor(
+      { categories, managers, pieces },
+      { ...movement, amount: 150, label: "VIR MARC PETIT" },
+    )[0]?.isDoubtful;
+  expect([isDoubtful([]), isDoubtful([piece("sale", invoice)])]).toEqual([false, true]);
+});

@@ -39,3 +39,28 @@ test.each([
     ]);
   },
 );
+
+test("what a bank kept of a Swiss customer's transfer closes his invoice, and makes him no card service", async () => {
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "F-1",
+    date_facture: `${desk.year}-06-01`,
+    accounting_category: "prestation_services",
+    montants: { ttc: 1200, has_taxes: false },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Alpenglas AG", country_code: "CH" },
+  });
+  const libelle = "VIR ALPENGLAS AG";
+  const transfer = { type: "MOUVEMENT", date_operation: `${desk.year}-06-20`, libelle };
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: [{ ...transfer, sens: "CREDIT", montant: 1188 }],
+  });
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const [paid] = movements as { txn_id: string; likely: { items: object[] }[] }[];
+  const items = paid?.likely[0]?.items;
+  expect(items).toMatchObject([{ amount_eur: 1200 }, { role: "FEE", amount_eur: -12 }]);
+  const group = { txn_id: paid?.txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  const sql = `SELECT told, kept FROM payer_known('${libelle}', '${desk.year}-07-20')`;
+  expect(await desk.books.rows(sql)).toEqual([{ told: "other", kept: null }]);
+});
