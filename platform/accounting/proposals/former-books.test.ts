@@ -100,3 +100,19 @@ test("who owed a month's price before pays that first, though his next invoice b
     "invoice",
   ]);
 });
+
+test.each([
+  ["VIR CPAM HERAULT 26014", "2026-03-05", [former]],
+  ["VIR CPAM HERAULT 26028", "2026-03-28", []],
+  // A customer's insurer takes his time.
+  ["VIR COVEA FLOTTE SINISTRE 81", "2026-03-28", [former]],
+])("%s on %s is for %j where a list of the month is open", (label, operation_date, choices) => {
+  const categories = [{ category: former, label: "Vente ou achat d'avant" }];
+  const list = { nature: "FACTURE_CLIENT", party: "Clients de passage", sign: 1, open: 4600 };
+  const pieces = [piece("list", { ...list, date: "2026-03-31" } as Partial<PayablePiece>)];
+  const found = suggestionsFor(
+    { begun, categories, pieces },
+    { ...movement, operation_date, label, amount: 2150.35 },
+  );
+  expect(choicesOf(found)).toEqual(choices);
+});

@@ -1,5 +1,6 @@
-import { isByCard, isDirectDebit, isRemittance } from "../records/bank-texts";
+import { isByCard, isDirectDebit, isRemittance, meansOf } from "../records/bank-texts";
 import { daysBetween } from "../records/days";
+import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
 import { type Known, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
@@ -61,7 +62,14 @@ export function proposeFormer(
       const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
       return sum + piece.open * Math.min((2 * days) / all, 1);
     }, 0);
+  /** Health insurers pay within days what a practice's list of the month counts. */
+  const isOfList =
+    isIn &&
+    meansOf(label) === "insurer" &&
+    days > FIRST_WEEK &&
+    payable.some(({ party, open }) => isOfTill(party) && open >= moved);
   const placeOf = (): Former["place"] | undefined => {
+    if (isOfList) return undefined;
     if (isTakings && payer.told === "takings") return undefined;
     if (isTakings) {
       const isSooner = days < SOONEST && !isRemittance(label);
