@@ -251,21 +251,28 @@ export async function forget(tx: Transaction, id: string, code: AnswerCode): Pro
   );
 }
 
+/** In SQL: the pieces `$1` lose the answers of which this is true. */
+function forgetWhere(condition: string): string {
+  return `UPDATE document SET metadata = jsonb_set(metadata, '{answers}', (
+      SELECT coalesce(jsonb_object_agg(code, answer), '{}')
+      FROM jsonb_each(metadata->'answers') AS given (code, answer)
+      WHERE NOT coalesce(${condition}, false)))
+    WHERE id = ANY ($1) AND EXISTS (
+      SELECT FROM jsonb_each(metadata->'answers') AS given (code, answer) WHERE ${condition})`;
+}
+
 /** Who types a field that an answer had filled in has answered anew. */
 export async function typeOverAnswers(
   tx: Transaction,
   id: string,
   fields: readonly string[],
 ): Promise<void> {
-  await tx.run(
-    `UPDATE document SET metadata = jsonb_set(metadata, '{answers}', (
-       SELECT coalesce(jsonb_object_agg(code, answer), '{}')
-       FROM jsonb_each(metadata->'answers') AS given (code, answer)
-       WHERE NOT coalesce(answer->'data' ?| $2, false)))
-     WHERE id = $1 AND EXISTS (
-       SELECT FROM jsonb_each(metadata->'answers') AS given (code, answer) WHERE answer->'data' ?| $2)`,
-    [id, fields],
-  );
+  await tx.run(forgetWhere("answer->'data' ?| $2"), [[id], fields]);
+}
+
+/** Pieces that are to count again after all are asked anew about what tells the same. */
+export async function forgetTakenBack(tx: Transaction, ids: readonly string[]): Promise<void> {
+  await tx.run(forgetWhere("stage = 'reversed' AND answer->>'answer' = 'reject'"), [ids]);
 }
 
 /**

@@ -9,6 +9,7 @@ import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { isOfFormerBooks, isStatement } from "../records/pieces";
 import { isBalance } from "../records/statement-balances";
+import { forgetTakenBack } from "./answers";
 import type { Data, Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
@@ -124,6 +125,7 @@ export async function annotate(
 
 /** A piece that was taken back and then corrected is booked anew. */
 export async function bookAnew(tx: Transaction, ids: readonly string[]): Promise<void> {
+  await forgetTakenBack(tx, ids);
   await tx.run(
     "UPDATE document SET stage = 'extracted' WHERE id = ANY ($1) AND stage = 'reversed'",
     [ids],

@@ -126,6 +126,14 @@ const billedToTwo: Bring = async (desk) => [
   await sale(desk, "04-30", "Le Vieux Four", taxed(20), { numero_facture: "F-13" }),
   await sale(desk, "04-30", "École du Port", taxed(40), { numero_facture: "F-14" }),
 ];
+/** By any correction, also one that changes nothing. */
+const bookedAgain: Bring = async (desk) => {
+  const reversed = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE stage = 'reversed' AND nature = 'FACTURE_CLIENT'",
+  );
+  for (const { id } of reversed) await desk.correct(id, {});
+  return [];
+};
 /** Both were photographed, which tells nothing of whose sales they are. */
 const photographs: Bring = async (desk) => {
   const shop = "Ventes de la boutique du 1/03 au 31/03";
@@ -230,6 +238,11 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
     "the next month, billed to two customers",
     160,
     [onAccount, billedByMonth, soldOnAccount("04"), billedToTwo],
+  ],
+  [
+    "invoices taken back for a till, then told again",
+    80,
+    [billedToTwo, soldOnAccount("04"), bookedAgain],
   ],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
