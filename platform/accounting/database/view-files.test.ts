@@ -317,6 +317,13 @@ test("what is owed has one figure in all views, and it is the true one", async (
   const taken = { document_id: small, date_piece: `${year}-07-01` };
   await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", taken);
   expect(await told()).toEqual({ toReceive: new Set([580]), toPay: new Set([360]) });
+  // Nor do copies that were put aside count among what was sold.
+  await done("document_action", "RESOLVE_BLOCKING", {
+    document_id: await sale("V-1", 1000, "Librairie Ancre"),
+    code: "duplicate_suspect",
+    resolution: { action: "reject" },
+  });
+  expect(await sum(["factures", "amount"])).toBe(1200);
   await checkAll(everything);
   await close();
 });
