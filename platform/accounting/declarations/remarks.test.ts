@@ -312,13 +312,13 @@ test("the tax on cars is asked about with December's VAT, though the year of the
 test("a client's fee that came before its invoice, and was told for the last one, is named until it is billed", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
-  const fee = (month: string) =>
+  const fee = (month: string, nom = "Mairie") =>
     own.bring("FACTURE_CLIENT", {
       numero_facture: `H-${month}`,
       date_facture: `${own.year}-${month}-01`,
       montants: taxed(1000),
       sender: us,
-      receiver: { nom: "Mairie" },
+      receiver: { nom },
       accounting_category: "prestation_services",
     });
   const pay = (doc_id: string, txn_id: string) =>
@@ -334,7 +334,9 @@ test("a client's fee that came before its invoice, and was told for the last one
     );
     const params = { period_id: period?.id, form_code: "CA3" };
     const { to_check } = await own.done("fiscal_action", "PREPARE", params);
-    return (to_check as string[]).filter((remark) => remark.includes("de plus que leurs factures"));
+    return (to_check as string[]).filter((remark) =>
+      /plus que leurs factures|autre jour/.test(remark),
+    );
   };
   const february = await fee("02");
   await pay(february, (await own.movement("02", 1200)).txn_id);
@@ -345,4 +347,10 @@ test("a client's fee that came before its invoice, and was told for the last one
   const march = await fee("03");
   await pay(march, txn_id);
   expect(await told("03")).toEqual([]);
+
+  // A till has no other sale to bill.
+  const closing = await fee("04", "Clients de passage");
+  await pay(closing, (await own.movement("04", 1200)).txn_id);
+  await pay(closing, (await own.movement("05", 1200)).txn_id);
+  expect(await told("05")).toEqual([expect.stringMatching(/^Des versements.*1.200.€.*autre jour/)]);
 });

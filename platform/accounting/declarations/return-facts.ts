@@ -60,7 +60,9 @@ export interface ReturnFacts {
   /** Told without an invoice while nobody knew yet that VAT was due on that day. */
   readonly rents_in_franchise: number;
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
-  readonly paid_beyond: readonly Pick<BookedInFranchise, "name" | "amount">[];
+  readonly paid_beyond: readonly (Pick<BookedInFranchise, "name" | "amount"> & {
+    readonly is_till: boolean;
+  })[];
   /** Money that came in by mistake and wasn't given back: it may have been a sale. */
   readonly received_by_mistake: number;
   /** Credit on the account for it when the period began. */

@@ -9,7 +9,7 @@ import { loadReturn } from "./load-return";
 import { nobodyPaid } from "./never-paid-remark";
 import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
-import { clientsPaidMore } from "./vat-remarks";
+import { clientsPaidMore, payoutsBeyond } from "./vat-remarks";
 
 interface StoredReturn {
   readonly id: string;
@@ -263,9 +263,9 @@ function awaitingPayments(tx: Transaction): Promise<StoredReturn[]> {
     `SELECT declaration.* FROM fiscal_declaration declaration
      JOIN fiscal_obligation USING (period_id, form_code)
      WHERE state = 'PREPARED' AND submitted_at IS NULL
-       AND EXISTS (SELECT FROM unnest(to_check) AS remark
-         WHERE starts_with(remark, $1) OR starts_with(remark, $2))`,
-    [nobodyPaid, clientsPaidMore],
+       AND EXISTS (SELECT FROM unnest(to_check) AS remark, unnest($1::text[]) AS beginning
+         WHERE starts_with(remark, beginning))`,
+    [[nobodyPaid, clientsPaidMore, payoutsBeyond]],
   );
 }
 

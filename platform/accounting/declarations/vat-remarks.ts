@@ -61,6 +61,7 @@ function ofAnyPeriod(
     rentsInFranchise(facts),
     receivedByMistake(facts),
     paidBeyond(facts),
+    misplacedPayouts(facts),
     soldTwice(facts),
     neverPaidRemark(facts),
     vehicleTax(facts),
@@ -210,15 +211,27 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
-/** How the remark on it begins. */
+/** How the remarks on them begin. */
 export const clientsPaidMore = "Des clients ont payé";
+export const payoutsBeyond = "Des versements dépassent";
 
 /** The payment of a next invoice came before it, and was told for the last one. */
-function paidBeyond({ paid_beyond: beyond }: ReturnFacts): Remark {
+function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
+  const beyond = paid_beyond.filter(({ is_till }) => !is_till);
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
     `${clientsPaidMore} ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer. Des intérêts de retard n’en ont pas\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+  );
+}
+
+/** A till prints all that it sold: more than that belongs to another day's closing. */
+function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
+  const beyond = paid_beyond.filter(({ is_till }) => is_till);
+  const sum = inAll(beyond.map(({ amount }) => amount));
+  return (
+    beyond.length > 0 &&
+    `${payoutsBeyond} de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ils sont sans doute ceux d’un autre jour. Vérifiez leur rapprochement.`
   );
 }
 
