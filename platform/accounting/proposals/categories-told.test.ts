@@ -62,6 +62,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR LAMPES CORVAISIER"],
   ["PRLV ASSURANCE AUTO", "assurance"],
   ["PRLV MUTUELLE DES ARTS RC PRO", "assurance"],
+  ["PRLV PREVOYANCE MEDICALE RCP", "assurance"],
+  ["PRLV PREVOYANCE MEDICALE COTISATION", "urssaf"],
   ["VIR ASSURANCE MALADIE IJ", "indemnites_journalieres", 120],
   ["VIR CPAM IJ ANA CORVAISIER", "indemnites_journalieres", 120],
   ["PRLV URSSAF TNS ANA CORVAISIER", "urssaf"],

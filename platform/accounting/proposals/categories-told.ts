@@ -19,7 +19,7 @@ function saysPerson(said: string, name: string) {
 /** All staff have one by law, and payslips owe it to the funds. The same name may insure the company itself. */
 const mutualInsurance: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
 const saysStaffsHealth =
-  /^(?!.*\b(assur\w*|auto|rc|pro|multirisque|habitation|prime)\b).*\bmutuelles?\b/;
+  /^(?!.*\b(assur\w*|auto|rcp?|responsabilite|pro|multirisque|habitation|prime)\b).*\bmutuelles?\b/;
 
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);

@@ -49,7 +49,7 @@ const toOthers =
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
   assurance:
-    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rc pro|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
+    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rcp|rc pro|responsabilite civile|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
   services_bancaires:
     /^([^a-z]|[a-z]\b)*(frais|cotis\w*|com(missions?)?|agios|abonnements?|forfaits?|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
   tva_paiement:
@@ -60,9 +60,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   pas_salaries: /\bdgfip\b.*\bpas(dsn)?\d*\b/,
   impot_benefice: /\bdgfip\b.*\b(is\d?|257[12])\b|\bimpots? (sur )?(les )?(societes?|benefices?)\b/,
   prelevement_obligatoire: /\b(cfe\d?|cvae|taxes? (foncieres?|(sur les )?(salaires|vehicules)))\b/,
-  // Payslips owe all funds on one account (431).
+  // Payslips owe all funds on one account (431). Who insures health insures liability too.
   urssaf: new RegExp(
-    `\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${staffsFunds}|${liberalFunds})\\b`,
+    `^(?!.*\\b(rcp|rc pro|responsabilite civile)\\b).*\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${staffsFunds}|${liberalFunds})\\b`,
   ),
   avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
   salaires_net: /^(?!.*\btaxe\b).*\b(salaires?|paies?|paye)\b/,
