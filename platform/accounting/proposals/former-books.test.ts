@@ -35,7 +35,8 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
 ])(
   "in the first weeks after another accountant, money is for %s",
   (_, label, amount, own, choices, isDoubtful) => {
-    const categories = [{ category: former, label: "Vente ou achat d'avant" }];
+    const meaning = "Compte dans l'année de son paiement";
+    const categories = [{ category: former, label: "Vente ou achat d'avant", meaning }];
     const pieces = [piece("own", { ...named, ...own })];
     const operation_date = amount > 0 ? begun : movement.operation_date;
     const found = suggestionsFor(
@@ -44,6 +45,10 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
     );
     expect(choicesOf(found)).toEqual(choices);
     expect(found[0]?.isDoubtful ?? false).toBe(isDoubtful);
+    // Not everybody had books that count it already.
+    for (const { label, description } of found) {
+      if (label === categories[0]?.label) expect(description).toContain(meaning);
+    }
   },
 );
 

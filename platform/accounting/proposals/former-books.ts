@@ -93,8 +93,8 @@ export function proposeFormer(
         description: joined(
           `Avant le ${inFewWords(begun)}`,
           "Sans pièce",
-          // A micro business counts a sale when its money comes.
-          (isIn && rest.category === "avant_reprise" && rest.meaning) ||
+          // Who is taxed on what was paid had no books that count it.
+          (rest.category === "avant_reprise" && rest.meaning) ||
             "Déjà compté dans vos anciens comptes",
         ),
         lines: wholeLine("DIRECT", rest.category, movement),

@@ -57,7 +57,8 @@ const soldEquipment =
   "Un équipement vendu\u00a0; pour vos autres ventes, ajoutez leurs factures ou le récapitulatif de la caisse";
 
 /** A micro business declares a sale with its money, whoever kept its books when it was billed. */
-const receivedLater = "Une vente d’avant compte dans les recettes de l’année où elle est payée";
+const receivedLater =
+  "Une vente compte dans les recettes de l’année de son paiement, un achat jamais";
 
 /** Liberal professions and landlords declare what they received less what they paid. */
 const paidLater = "Compte dans l’année de son paiement";
