@@ -12,7 +12,8 @@ beforeAll(async () => {
     `INSERT INTO period (id, type, start_date, end_date)
      VALUES ('per_2025', 'EXERCICE', current_date - 400, current_date + 100)`,
     `INSERT INTO third_party (id, name, role, registration_number) VALUES
-       ('tp_client', 'Client', 'CLIENT', NULL), ('tp_shop', 'Magasin', 'SUPPLIER', NULL),
+       ('tp_client', 'Galerie', 'CLIENT', NULL), ('tp_till', 'Clients de passage', 'CLIENT', NULL),
+       ('tp_shop', 'Magasin', 'SUPPLIER', NULL),
        ('tp_self', 'Atelier', 'BOTH', '123 456 789 00012')`,
     `INSERT INTO source_file (id, filename, type, storage_url) VALUES
        ('sf_pdf', 'a.pdf', 'PDF', 'pieces/a.pdf'), ('sf_fec', 'f', 'FEC', 'internal://fec/1')`,
@@ -21,6 +22,7 @@ beforeAll(async () => {
        ('late', 'FACTURE_CLIENT', 'posted', current_date - 100, current_date - 70, 'tp_client', 1000,
          'sf_pdf', NULL, '{"invoice_number": "F1", "accounting_category": "prestation_services"}'),
        ('paid', 'FACTURE_CLIENT', 'done', current_date - 90, NULL, 'tp_client', 50, 'sf_pdf', NULL, '{}'),
+       ('till', 'FACTURE_CLIENT', 'posted', current_date - 100, NULL, 'tp_till', 90, 'sf_pdf', NULL, '{}'),
        ('refund', 'AVOIR_CLIENT', 'posted', current_date - 80, NULL, 'tp_client', 30, 'sf_pdf', NULL, '{}'),
        ('open', 'FACTURE_FOURNISSEUR', 'extracted', current_date - 10, NULL, 'tp_shop', 200, 'sf_pdf',
          '[{"section": "tiers", "description": "Tiers absent."}, {"section": "accounting", "description": "Écriture"}]', '{}'),
@@ -79,6 +81,8 @@ test("open invoices, with what older books left open but deposits and accruals",
     "opening FOURNISSEUR 0 120 unpaid 370 90j+ high A_NOUVEAU",
     "paid CLIENT 50 0 paid 0 not_due none PIECE",
     "refund CLIENT 0 -30 unpaid 0 not_due none PIECE",
+    // Whoever paid there is late with nothing.
+    "till CLIENT 0 90 unpaid 0 not_due none PIECE",
   ]);
 });
 
@@ -88,9 +92,10 @@ test("third parties by what their pieces say", async () => {
        avg_payment_delay_days, activity_status FROM v_tiers_summary ORDER BY id`,
   );
   expect(rows.map((row) => Object.values(row).join(" "))).toEqual([
-    "Client CLIENT 3 1020 0 570 0 30 at_risk",
+    "Galerie CLIENT 3 1020 0 570 0 30 at_risk",
     "Atelier SUPPLIER 1 0 70 0 70  active",
     "Magasin SUPPLIER 1 0 200 0 200  active",
+    "Clients de passage CLIENT 1 90 0 90 0  active",
   ]);
 });
 

@@ -124,10 +124,10 @@ const instalments = `
 
 /** An invoice that is paid by instalments is among these already. */
 const expected = `
-  SELECT due_date, CASE direction WHEN 'CLIENT' THEN 'in' ELSE 'out' END AS direction,
-    open_balance AS amount
+  SELECT coalesce(due_date, doc_date) AS due_date,
+    CASE direction WHEN 'CLIENT' THEN 'in' ELSE 'out' END AS direction, open_balance AS amount
   FROM v_open_invoices invoice
-  WHERE payment_status <> 'paid' AND open_balance > 0 AND due_date IS NOT NULL
+  WHERE payment_status <> 'paid' AND open_balance > 0 AND doc_date IS NOT NULL
     AND NOT EXISTS (
       SELECT 1 FROM commitment JOIN commitment_schedule ON commitment_id = commitment.id
       WHERE source_doc_id = invoice.id AND status = 'ACTIVE' AND paid_at IS NULL)

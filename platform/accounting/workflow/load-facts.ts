@@ -197,7 +197,6 @@ const unpaidInvoices = `
       'Sans nom') AS name,
     open_balance AS amount, '' AS question, false AS blocking,
     CASE WHEN direction = 'CLIENT' AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
-        AND NOT is_of_till(third_party_name)
       THEN jsonb_build_object('day', coalesce((
           -- What was due before a year ended is lost in that year, until its return is filed.
           SELECT min(end_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally

@@ -5,7 +5,9 @@ CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
     CASE WHEN d.nature LIKE '%_CLIENT' THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction,
-    d.third_party_id AS party_id, tp.name AS third_party_name, d.nature, d.doc_date, d.due_date,
+    d.third_party_id AS party_id, tp.name AS third_party_name, d.nature, d.doc_date,
+    -- Who paid at the till owes nothing on a day: what is left is on its way to the bank.
+    CASE WHEN NOT is_of_till(tp.name) THEN coalesce(d.due_date, d.doc_date + 30) END AS due_date,
     -- One that was taken back asks for nothing, but what was paid of it is open.
     CASE WHEN d.stage = 'reversed' THEN 0
       WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -d.amount ELSE d.amount END AS amount,
@@ -29,13 +31,12 @@ WITH position AS (
   WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
     'ACOMPTE_FOURNISSEUR', 'AVOIR_CLIENT', 'AVOIR_FOURNISSEUR')
   UNION ALL
-  SELECT id, direction, third_party_id, third_party_name, nature, doc_date, due_date, amount, open_balance,
-    storage_url, 'A_NOUVEAU'
+  SELECT id, direction, third_party_id, third_party_name, nature, doc_date, coalesce(due_date, doc_date + 30),
+    amount, open_balance, storage_url, 'A_NOUVEAU'
   FROM v_former_invoices
 ),
 due AS (
-  SELECT id, direction, party_id, third_party_name, nature, doc_date,
-    coalesce(due_date, doc_date + 30) AS due_date,
+  SELECT id, direction, party_id, third_party_name, nature, doc_date, due_date,
     amount, amount - open_balance AS total_paid, open_balance,
     CASE
       -- A credit is open too, below zero.

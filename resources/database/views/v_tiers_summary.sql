@@ -39,7 +39,7 @@ LEFT JOIN LATERAL (
     max(d.doc_date) FILTER (WHERE d.stage <> 'reversed') AS last_document_date,
     avg(balance.paid_on - d.doc_date) FILTER (WHERE abs(balance.open_balance_eur) <= 0.01)::numeric(8,1)
       AS avg_payment_delay_days,
-    bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01
+    bool_or(d.nature ~ '^(FACTURE|ACOMPTE)_' AND balance.open_balance_eur > 0.01 AND NOT is_of_till(tp.name)
       AND coalesce(d.due_date, d.doc_date + 30) < current_date - 60) AS is_late
   FROM document d
   LEFT JOIN v_open_doc_balance balance ON balance.id = d.id
