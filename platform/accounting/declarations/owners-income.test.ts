@@ -96,6 +96,9 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     "Recettes encaissées, moins les dépenses payées 1 122,00 €",
   ]);
   expect((await printed(next)).at(-1)).toMatch(/payées 1 250,00/);
+  const asksPrivateShare = async () =>
+    JSON.stringify(await sectionsOf(year)).includes("part privée");
+  expect(await asksPrivateShare()).toBe(true);
 
   await settle({ categorie_activite: "SCI" });
   expect((await printed(year)).at(-1)).toBe(
@@ -107,6 +110,8 @@ test("who is taxed on his receipts counts what was paid, without VAT, in the yea
     "Ventes de marchandises 500,00 €",
     "Prestations de services 1 000,00 €",
   ]);
+  // No expense lowers what it is taxed on.
+  expect(await asksPrivateShare()).toBe(false);
   const untold = /règlement n’est pas connu ici\s: 1\s300,00\s€/;
   expect(JSON.stringify(await sectionsOf(year))).toMatch(untold);
   expect(JSON.stringify(await sectionsOf(next))).not.toContain("n’est pas connu ici");

@@ -191,6 +191,9 @@ async function feesReceived(tx: Reader, periodId: string, result: Row): Promise<
       "Une activité libérale est imposée sur ce qu’elle a encaissé, moins ce qu’elle a payé, quelles que soient les sommes prélevées. Ce montant se reporte de la déclaration 2035 sur la déclaration de revenus complémentaire (2042 C PRO).",
     ),
     amounts("Revenu", rows, "Recettes encaissées, moins les dépenses payées"),
+    paragraph(
+      "Les dépenses y comptent en entier. Rajoutez au revenu la part privée de ce qui vous sert aussi à titre personnel (voiture, téléphone, logement), si les comptes ne l’ont pas déjà retirée.",
+    ),
   ];
 }
 
