@@ -49,6 +49,13 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     { "11-30": 2500, "12-31": 2510 },
     { "11-30": 2500 },
   ],
+  [
+    "the running month, which tells this very sum",
+    118,
+    "11-12",
+    { "09-30": 1900, "10-31": 640, "11-30": 118 },
+    { "11-30": 118 },
+  ],
   ["no day that came after it", 300, "11-12", { "11-13": 400, "11-14": 700, "11-28": 860 }, {}],
   ["less than was paid out", 700, "12-07", { "12-05": 500 }, {}],
 ])("a payout is for %s", (_, amount, date, open, expected) => {

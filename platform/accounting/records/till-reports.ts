@@ -233,7 +233,7 @@ export function tillReportsFor<One extends TillReport>(
   };
   const feeOf = (run: readonly One[]) => subtract(sumOf(run), amount);
   const runs = owed.map((_, index) => owed.slice(0, index + 1));
-  // The running one comes after all that is over.
+  // The running one comes after all that is over, unless it tells this very sum.
   const over = owed.filter((one) => (one.date ?? "") <= date);
   const all = [...runs, ...over.map((one) => [one])];
   // Older ones are open too while the statement that paid them is missing.
@@ -248,7 +248,7 @@ export function tillReportsFor<One extends TillReport>(
   const isLast = (run: readonly One[]) => beside.every((other) => other > feeOf(run));
   const whole =
     asBilled ??
-    all.find((run) => feeOf(run) === 0) ??
+    [...all, ...owed.map((one) => [one])].find((run) => feeOf(run) === 0) ??
     (isGross
       ? undefined
       : (all.filter(isLast).find(isOwnFee) ?? runs.filter(isLast).find(isUsual)));
