@@ -3,6 +3,7 @@ import { Database } from "./core/database";
 import { takings } from "./declarations/owners-income";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
+import { monthlyRegime } from "./testing/books";
 import { type FormerEntry, takeOver } from "./testing/former-books";
 import {
   bringBalances,
@@ -109,6 +110,54 @@ test("a micro business takes no books over: its income paper asks for what came 
   );
   await desk.done("od_manual_action", "CREATE", money?.entry ?? {});
   expect(await desk.books.rows("SELECT * FROM v_statement_gap")).toEqual([]);
+});
+
+test("a practice takes over what its banks held, and its books agree with them at the end of the year", async () => {
+  const desk = await openInJuly("2015-05-04", {
+    regime_imposition: "IR",
+    categorie_activite: "BNC",
+    assujetti_tva: false,
+    regime_tva: "FRANCHISE",
+  });
+  const forme_juridique = "Entrepreneur individuel";
+  await desk.books.done("init_company", { siren: monthlyRegime.siren, forme_juridique });
+  const banks = { [iban]: 5400, FR7610107001011234567890129: 1200 };
+  for (const [own, held] of Object.entries(banks)) {
+    const line = (type: string, day: string, montant: number) => ({
+      type,
+      date_operation: `${desk.year}-${day}`,
+      libelle: "INTERETS",
+      montant,
+      sens: "CREDIT",
+    });
+    await desk.bring("RELEVE_BANCAIRE", {
+      iban: own,
+      operations: [
+        line("SOLDE", "01-01", held),
+        line("MOUVEMENT", "01-08", 50),
+        line("SOLDE", "01-31", held + 50),
+      ],
+    });
+  }
+  const { start, summary } = await planOf(desk);
+  expect(summary).toMatch(/6\s600,00/);
+  expect(start?.lignes).toEqual([
+    { compte: "512", debit: 5400, credit: null },
+    { compte: "512", debit: 1200, credit: null },
+    { compte: "108", debit: null, credit: 6600 },
+  ]);
+  const gaps = () => desk.books.rows("SELECT told::int, booked::int FROM v_statement_gap");
+  for (const { id } of await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction")) {
+    const interest = { txn_id: id, category: "interets", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", interest);
+  }
+  await desk.approveAll();
+  expect(await gaps()).toHaveLength(2);
+  await desk.done("od_manual_action", "CREATE", { ...start });
+  await desk.approveAll();
+  expect(await gaps()).toEqual([]);
+  expect(await missing(desk)).toEqual([]);
+  expect(await planOf(desk)).toMatchObject({ start: undefined });
 });
 
 test("months that are missing after the opening balances ask for their reversal until it is there", async () => {

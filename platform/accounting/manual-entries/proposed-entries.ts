@@ -257,14 +257,18 @@ export const paidAfterAllEntry = (day: Day, parts: readonly Part[]): ProposedEnt
 });
 
 /** What a bank account held before the first entries is its owner's. */
-export const firstMoneyEntry = (day: Day, amount: Cents, soleTrader: boolean): ProposedEntry => ({
+export const firstMoneyEntry = (
+  day: Day,
+  banks: readonly Part[],
+  soleTrader: boolean,
+): ProposedEntry => ({
   type_od: "autre",
   date_piece: day,
   libelle: "Solde de la banque avant le premier relevé",
   justification: "Argent qui se trouvait déjà sur le compte, d’après le relevé",
   lignes: linesOf([
-    { account: accounts.bank, amount },
-    { account: ownerAccount({ soleTrader }), amount: negate(amount) },
+    ...banks,
+    { account: ownerAccount({ soleTrader }), amount: negate(sumOf(banks)) },
   ]),
 });
 

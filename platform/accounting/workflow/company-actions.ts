@@ -1,9 +1,12 @@
+import { accounts } from "../core/accounts";
+import { firstMoneyEntry } from "../manual-entries/proposed-entries";
 import { openingKind } from "../manual-entries/written-entry";
 import type { PeriodRecord } from "../periods/load";
 import { monthsText } from "../periods/missing-work";
 import { counted } from "../records/counted";
-import { addDays, type Day } from "../records/days";
-import { formatAmount, toCents } from "../records/money";
+import { addDays, type Day, endOfMonth, formatDay } from "../records/days";
+import { add, formatAmount, toCents } from "../records/money";
+import type { ProposedEntry } from "../records/workflow-actions";
 import type { Draft } from "./draft";
 import { companyIn, type WorkFacts } from "./facts";
 
@@ -133,12 +136,40 @@ function openingBalances(facts: WorkFacts): Draft[] {
   if (!creation_date || creation_date >= first.start_date) return [];
   // It has neither a balance sheet nor books to take over: its income paper asks for what came in before.
   if (companyIn(first, facts)?.regime?.annual_return === "MICRO") return [];
-  return takeOver(facts, first.start_date, {
+  const money = firstMoney(first, facts);
+  const isKnown = money.length > 0;
+  const why = {
     period: first,
-    summary: `La société existait avant le début de l’${first.label.toLowerCase()}.`,
-    impact: "Sans les soldes de départ, le bilan est incomplet.",
+    summary: isKnown
+      ? `D’après vos relevés, ${formatAmount(add(...money.map(({ amount }) => amount)))} se trouvaient déjà en banque le ${formatDay(first.start_date)}.`
+      : `La société existait avant le début de l’${first.label.toLowerCase()}.`,
+    impact: isKnown
+      ? "Sans cette somme, les comptes et la banque ne disent pas la même chose."
+      : "Sans les soldes de départ, le bilan est incomplet.",
     // Whoever keeps the former year here too has them from its closing.
-    waitsFor: (other) => other.family === "period.close_previous",
+    waitsFor: (other: Draft) => other.family === "period.close_previous",
+  };
+  return takeOver(
+    facts,
+    first.start_date,
+    why,
+    isKnown ? firstMoneyEntry(first.start_date, money, true) : undefined,
+  );
+}
+
+/**
+ * What lay in the bank is all that a liberal profession has to take over: it never had a balance sheet. Others need all
+ * their accounts.
+ */
+function firstMoney(first: PeriodRecord, facts: WorkFacts) {
+  const { legal_form, regime } = companyIn(first, facts) ?? {};
+  const hasBalances = regime?.activity !== "BNC" || regime.corporate_tax;
+  if (hasBalances || legal_form !== "Entrepreneur individuel") return [];
+  return facts.accounts.flatMap(({ code = accounts.bank, statements: [statement] }) => {
+    const { first: day = "", opens_with: amount } = statement ?? {};
+    // What a later one opens with came by months that are missing.
+    const isOfStart = day >= first.start_date && day <= endOfMonth(first.start_date);
+    return isOfStart && amount ? { account: code, amount: toCents(amount) } : [];
   });
 }
 
@@ -170,6 +201,7 @@ function takeOver(
   facts: WorkFacts,
   day: Day,
   why: Pick<Draft, "period" | "summary" | "impact" | "matters" | "blocking" | "waitsFor">,
+  known?: ProposedEntry,
 ): Draft[] {
   const way = {
     ...why,
@@ -193,7 +225,8 @@ function takeOver(
         date_piece: day,
         libelle: "Soldes de départ",
         // True of whichever day the form gets.
-        justification: "Balance des anciens comptes, arrêtée la veille",
+        justification: known?.justification ?? "Balance des anciens comptes, arrêtée la veille",
+        ...(known?.lignes && { lignes: known.lignes }),
       },
     },
   ];

@@ -5,6 +5,7 @@ import type { CarriedAccrual, HeldCapital } from "../manual-entries/proposed-ent
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";
+import type { FiscalSettingsRecord } from "../records/company";
 import type { Day } from "../records/days";
 import type { FiscalDeclarationRow } from "../records/declarations";
 import type { VatPart } from "../records/given-up";
@@ -48,6 +49,7 @@ export interface CompanyRecord {
     readonly vat: VatRegime;
     readonly corporate_tax: boolean;
     readonly annual_return: "RN" | "RSI" | "MICRO" | null;
+    readonly activity?: FiscalSettingsRecord["categorie_activite"] | null;
     /** Care and lessons owe no VAT, whatever they come to. */
     readonly exempt?: boolean | null;
   } | null;
@@ -78,6 +80,8 @@ export interface StatementRecord {
   /** Days of its first and its last movement. */
   readonly first: Day;
   readonly last: Day;
+  /** Euros before its first movement, of an account's first statement that prints a balance. */
+  readonly opens_with?: number | null;
   /** As printed, in euros; read only where months lie between it and another statement. */
   readonly balances?:
     | readonly { readonly poste: string; readonly label: string; readonly amount: number }[]
@@ -87,6 +91,8 @@ export interface StatementRecord {
 export interface AccountRecord {
   readonly id: string;
   readonly label: string;
+  /** Its own number in the books, if it has one. */
+  readonly code?: string;
   /** First day without the account; its statements are asked for until then. */
   readonly off_since: Day | null;
   /** Day on which it was told, if it took the place of one whose statements the books held by then. */

@@ -233,14 +233,15 @@ const company = `
       FROM capital_held()) END AS capital,
     (SELECT tva_depuis FROM fiscal_settings WHERE assujetti_tva) AS vat_since,
     (SELECT jsonb_build_object('vat', regime_tva, 'corporate_tax', regime_imposition = 'IS',
-       'annual_return', regime_fiscal, 'exempt', ventes_exonerees) FROM fiscal_settings) AS regime
+       'annual_return', regime_fiscal, 'activity', categorie_activite, 'exempt', ventes_exonerees)
+     FROM fiscal_settings) AS regime
   -- The regime may be known before the company's own record is there.
   FROM (SELECT) AS always LEFT JOIN company ON true`;
 
 const exerciseSettings = `
   SELECT period.id, legal_form, jsonb_build_object('vat', regime_tva,
     'corporate_tax', regime_imposition = 'IS', 'annual_return', regime_fiscal,
-    'exempt', ventes_exonerees) AS regime
+    'activity', categorie_activite, 'exempt', ventes_exonerees) AS regime
   FROM period, settings_on(end_date) WHERE type = 'EXERCICE' AND regime_imposition IS NOT NULL`;
 
 const declarations = `
@@ -262,12 +263,13 @@ const declarations = `
   ORDER BY declaration.created_at, declaration.id`;
 
 const accounts = `
-  SELECT account.id, account_name(account) AS label, off_since, coalesce(statements, '[]') AS statements,
+  SELECT account.id, account_name(account) AS label, coalesce(fec_account, '512') AS code, off_since, coalesce(statements, '[]') AS statements,
     CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
       AND EXISTS (SELECT FROM bank_account other WHERE other.id <> account.id AND other.off_since IS NOT NULL)
     THEN account.created_at::date END AS told_since
   FROM bank_account account LEFT JOIN (
     SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
+      'opens_with', CASE WHEN before IS NULL THEN opens_with(statement.document_id) END,
       -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.
       'last', CASE WHEN after IS NULL THEN greatest(last, (
         SELECT max(day) - 15 FROM v_printed_balance balance

@@ -1,3 +1,4 @@
+import { accounts } from "../core/accounts";
 import { prepaidAfter } from "../manual-entries/prepaid-charges";
 import {
   billedAheadEntry,
@@ -136,6 +137,7 @@ export function firstMoney({ exercise, ended, facts }: Year): Operation[] {
   if (facts.opening.there || facts.accounts.length > 1) return [];
   const { day, told, booked } = gap;
   const missing = subtract(toCents(told), toCents(booked));
+  const bank = { account: accounts.bank, amount: missing };
   return [
     {
       family: "closing_operations.post_first_money",
@@ -144,7 +146,7 @@ export function firstMoney({ exercise, ended, facts }: Year): Operation[] {
       summary: `La banque indique ${formatAmount(toCents(told))} au ${formatDay(day)}, les comptes ${formatAmount(toCents(booked))}\u00a0: ${sizeOf(missing)} s’y trouvaient-ils déjà avant votre premier relevé\u00a0?`,
       impact: "L’exercice suivant commence avec ce que les comptes disent de la banque.",
       dueDate: exercise.due_date,
-      entry: firstMoneyEntry(day, missing, legal_form === "Entrepreneur individuel"),
+      entry: firstMoneyEntry(day, [bank], legal_form === "Entrepreneur individuel"),
     },
   ];
 }

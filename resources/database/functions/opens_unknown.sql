@@ -14,15 +14,5 @@ LANGUAGE sql STABLE AS $$
       AND (entry_date < $3 OR entry_date = $3 AND (journal_code = 'AN' OR d.nature = 'OPENING_BALANCES')
         AND d.stage IS DISTINCT FROM 'reversed')
       AND h.id NOT IN (SELECT public.repeated_balances()))
-  FROM (
-    SELECT sum(amount) AS told FROM (
-      -- The postes of one statement share its account.
-      SELECT DISTINCT ON (poste) amount - (
-        SELECT coalesce(sum(amount), 0) FROM public.bank_transaction t
-        WHERE document_id = $2 AND extract_index < place - 1
-          AND coalesce(metadata ->> 'poste', 'PRINCIPAL') = poste) AS amount
-      FROM public.v_printed_balance
-      WHERE document_id = $2 AND currency = 'EUR'
-      ORDER BY poste, place) opening
-  ) printed
+  FROM public.opens_with($2) AS told
 $$;

@@ -28,12 +28,16 @@ WITH statement AS MATERIALIZED (
   WHERE exercise_id IN (SELECT exercise_id FROM last) AND decision <> 'REJECTED' AND account_code LIKE '512%'
   GROUP BY exercise_id, entry_date, bank_account_id, code
 )
-SELECT exercise_id, account_name(account) AS label, day, told, booked
-FROM last JOIN bank_account account ON account.id = account_id
-CROSS JOIN LATERAL (
-  SELECT coalesce(sum(amount), 0) AS booked FROM moved
-  WHERE moved.exercise_id = last.exercise_id AND entry_date <= day AND (bank_account_id = account.id
-    -- Opening balances name an account of the books alone.
-    OR bank_account_id IS NULL AND (code = rtrim(coalesce(fec_account, '512'), '0')
-      OR (SELECT count(*) FROM bank_account) = 1))) ledger
-WHERE told <> booked;
+SELECT exercise_id, label, day, told, own + shared AS booked FROM (
+  SELECT last.exercise_id, account_name(account) AS label, day, told, own, shared,
+    sum(told - own) OVER (PARTITION BY last.exercise_id, number) AS untold
+  FROM last JOIN bank_account account ON account.id = account_id
+  CROSS JOIN LATERAL (SELECT rtrim(coalesce(fec_account, '512'), '0') AS number) AS known
+  CROSS JOIN LATERAL (
+    SELECT coalesce(sum(amount) FILTER (WHERE bank_account_id = account.id), 0) AS own,
+      -- Opening balances name an account of the books alone.
+      coalesce(sum(amount) FILTER (WHERE bank_account_id IS NULL
+        AND (code = number OR (SELECT count(*) FROM bank_account) = 1)), 0) AS shared
+    FROM moved WHERE moved.exercise_id = last.exercise_id AND entry_date <= day) ledger) compared
+-- Banks without a number of their own share what was taken over.
+WHERE told <> own + shared AND (shared = 0 OR untold <> shared);
