@@ -136,6 +136,18 @@ test("three services pay out a till, a web shop and a platform: each what bears 
   expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 27"]);
 });
 
+test("cards of a web shop whose report names a wallet too aren't paid out by the marketplace", () => {
+  const closing = { sign: 1, party: "Clients de passage" };
+  const pieces = [
+    piece("market", { ...closing, date: "2026-11-15", open: 1200, says: "relevé bazarama" }),
+    piece("web", { ...closing, date: "2026-11-30", open: 3540, says: "carte 3 540, pocketo 240" }),
+  ];
+  const billers = ["Bazarama", "Paylia Payments Europe"];
+  const payer = { ...unknownPayer, billers, others: ["bazarama sas", "pocketo"] };
+  const payout = { ...movement, operation_date: "2026-11-05", label: "VIR PAYLIA", amount: 295 };
+  expect(choicesOf(suggestionsFor({ pieces, payer }, payout))[0]).toBe("web");
+});
+
 test.each<[string, string, number, string | null, readonly string[], readonly string[]]>([
   [
     "the closing that bears his name, though the till was told the last time",

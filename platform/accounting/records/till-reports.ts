@@ -119,8 +119,10 @@ export function seriesFor<One extends Pick<TillReport, "says">>(
     return all.filter((one) => signs.some((sign) => one.signs.has(sign)));
   };
   const paidByOthers = new Set(others.flatMap(saying));
-  const free = all.filter((one) => !paidByOthers.has(one));
   const billed = new Set(billers.flatMap(saying));
+  const unpaid = all.filter((one) => !paidByOthers.has(one));
+  // A web shop's report may name the wallet that some of its customers paid by: its cards are still for somebody else.
+  const free = unpaid.length > 0 ? unpaid : all.filter((one) => !billed.has(one));
   const nobodys = free.filter((one) => !billed.has(one));
   const before = saying(last_closing).filter((one) => free.includes(one));
   // The next one of those that he paid is still to come.
