@@ -217,6 +217,27 @@ test("a till's total doesn't know the gift card that pays a part of it, and nobo
   expect(read).toMatchObject({ total: 4000, isDepositAlone: false });
 });
 
+test("what bears no VAT stays what it is beside meals, also when lines tell prices with VAT alone", () => {
+  const read = readFacts("FACTURE_CLIENT", {
+    accounting_category: "prestation_services",
+    montants: {
+      ttc: 115.28,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 100, taux_tva: "10.00" }],
+      montant_non_taxable: 5.28,
+    },
+    lignes_economiques: [
+      { montant_ttc: 92, taux_tva: "10.00" },
+      { montant_ttc: 18, taux_tva: "10.00" },
+      { montant_ttc: 5.28, accounting_category: "taxe_sejour" },
+    ],
+  });
+  expect(read).toMatchObject({
+    gap: 0,
+    lines: [{ net: 8364 }, { net: 1636 }, { net: 528, vat: 0, category: "taxe_sejour" }],
+  });
+});
+
 test("a deposit is taken off once where the total is all that an invoice without VAT tells", () => {
   const deposit = { montant_ht: -300, accounting_category: "acompte_fournisseur" };
   const read = invoice({ ttc: 1000, has_taxes: false }, { lignes_economiques: [deposit] });

@@ -149,8 +149,8 @@ function withAdvances(printed: PrintedAmounts): Counted {
     const { montant_ht, montant_ttc = noCents, taux_tva, accounting_category } = line;
     const usualRate = accounting_category === giftCards ? 0 : printed.detail_ht[0]?.taux_tva;
     const vatRate = taux_tva ?? usualRate ?? rateBehind(printed) ?? 0;
-    const untaxed = printed.reverseCharge ? 100 : 10_000 / (100 + vatRate);
-    return { ...line, taux_tva: vatRate, montant_ht: montant_ht ?? share(montant_ttc, untaxed) };
+    const net = montant_ht ?? withoutVat(montant_ttc, vatRate, printed);
+    return { ...line, taux_tva: vatRate, montant_ht: net };
   };
   // Often its price with VAT is all that is printed of it.
   const economicLines = printed.economicLines.map((line) => (isAdvance(line) ? netOf(line) : line));
@@ -202,6 +202,9 @@ function opposite(printed: PrintedAmounts): PrintedAmounts {
   };
 }
 
+const withoutVat = (price: Cents, vatRate: number, { reverseCharge }: PrintedAmounts) =>
+  reverseCharge ? price : share(price, 10_000 / (100 + vatRate));
+
 type NetLine = Omit<AmountLine, "vat">;
 
 /**
@@ -222,8 +225,11 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
   if (totals.length === 0 && !printed.has_taxes && ttc) totals.push(part(ttc, 0));
 
   const own = printed.economicLines.flatMap((line) => {
-    // Without VAT both are the same.
-    const net = line.montant_ht ?? (printed.has_taxes ? undefined : line.montant_ttc);
+    const vatRate = line.taux_tva ?? untoldRate;
+    // Where no rate is told, only the totals show that a price bears none.
+    const isTold = !printed.has_taxes || line.taux_tva !== undefined || totals.length > 0;
+    const price = isTold ? line.montant_ttc : undefined;
+    const net = line.montant_ht ?? (price && withoutVat(price, vatRate, printed));
     return net === undefined
       ? []
       : {
@@ -231,7 +237,7 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
           category: line.accounting_category ?? category,
           ordered: line.ordered_category,
           net,
-          vatRate: line.taux_tva ?? untoldRate,
+          vatRate,
         };
   });
   const complete = own.length > 0 && own.length === printed.economicLines.length;
