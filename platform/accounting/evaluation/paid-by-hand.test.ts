@@ -20,6 +20,11 @@ const listed = "est le total des 2 autres tickets";
 
 test.each<[string, readonly Ticket[], string | undefined]>([
   ["a slip with a tip", [bill, ["04-12", "Le Cabanon", 40, "004512", "no VAT"]], both],
+  [
+    "the slip of an employee's card",
+    [bill, ["04-12", "Le Cabanon", 40, "004512", "paid back"]],
+    both,
+  ],
   ["a digit misread", [bill, ["04-12", "Le Cabanon", 36, "0937"]], both],
   ["another ticket of this price", [bill, ["04-12", "Le Cabanon", 36, "0944"]], undefined],
   ["another ticket of that day", [bill, ["04-12", "Le Cabanon", 40, "0937"]], undefined],

@@ -16,6 +16,7 @@ interface Beside extends Paper {
   readonly own_amount: number;
   readonly is_slip: boolean;
   readonly is_own_slip: boolean;
+  readonly is_by_hand: boolean;
 }
 
 interface Sheet extends Paper {
@@ -29,24 +30,26 @@ const isPaidByHand = (piece: string) => `EXISTS (SELECT FROM source_file
     AND extract_json->>'settlement_channel' IN ('manager_personal_455', 'company_cash_530'))`;
 
 /** A tip is on the card's slip alone, and one digit of a number may be misread. */
-function isAlike(one: Beside): boolean {
+function isAlike(one: Beside, isByHand: boolean): boolean {
   const { number, own_number, amount, own_amount } = one;
   if (one.is_slip !== one.is_own_slip) {
     const [slip, bill] = one.is_slip ? [amount, own_amount] : [own_amount, amount];
     return slip > bill && slip <= 1.2 * bill;
   }
+  if (!isByHand || !one.is_by_hand) return false;
   const others = [...number].filter((sign, place) => sign !== own_number[place]);
   return amount === own_amount && number.length === own_number.length && others.length === 1;
 }
 
 const ofThatDay = `
   SELECT party.name, other.amount, mine.amount AS own_amount, is_slip(other), is_slip(mine) AS is_own_slip,
+    ${isPaidByHand("other")} AS is_by_hand,
     coalesce(other.metadata->>'invoice_number', '') AS number,
     coalesce(mine.metadata->>'invoice_number', '') AS own_number
   FROM document mine JOIN document other USING (third_party_id, doc_date)
   JOIN third_party party ON party.id = third_party_id
   WHERE mine.id = $1 AND other.id <> mine.id AND other.id <> ALL ($2) AND counts(other)
-    AND other.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS') AND ${isPaidByHand("other")}`;
+    AND other.nature IN ('FACTURE_FOURNISSEUR', 'FRAIS')`;
 
 /** Expenses of a month are often added up in the first days of the next one. */
 const addedUp = `
@@ -73,11 +76,11 @@ export async function doublesToCheck(tx: Reader, piece: Piece): Promise<string[]
   const mayBeListed =
     facts.variant === "expense" && (isByHand || !facts.lines.some(({ vat }) => vat));
   const apart = toldApart(piece, "duplicate_suspect");
-  const beside = isByHand ? await tx.all<Beside>(ofThatDay, [id, apart]) : [];
+  const beside = await tx.all<Beside>(ofThatDay, [id, apart]);
   const sheets = mayBeListed ? await tx.all<Sheet>(addedUp, [id]) : [];
   return [
     ...beside
-      .filter(isAlike)
+      .filter((other) => isAlike(other, isByHand))
       .map(
         ({ name, amount }) =>
           `Une pièce de «\u00a0${name}\u00a0» du même jour, de ${formatAmount(toCents(amount))}, compte déjà\u00a0: vérifiez que ce n’est pas le même achat.`,
