@@ -60,6 +60,9 @@ test("a deposit of cheques is for days before it, though the next ones took cheq
   };
   const [before, eve] = [day("2026-03-05", 28), day("2026-03-06", 19)];
   expect(first(28, [day("2026-03-12", 28), before])).toEqual(["2026-03-05"]);
+  // Long before, as much was left of a day, by whatever means.
+  const old = { ...day("2025-12-31", 0), open: 28, means: null };
+  expect(first(28, [old, before])).toEqual(["2026-03-05"]);
   expect(first(47, [day("2026-03-11", 28), eve, before]).toSorted()).toEqual([
     "2026-03-05",
     "2026-03-06",

@@ -21,6 +21,8 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
   const paidOut = proposePaidOut(known, likely, together);
   const { closings } = paidOut;
+  /** The closing that was found has just this sum: one of long before that has as much left is less likely. */
+  const isCounted = payable.some((one) => isExact(one) && choicesOf(closings).has(one.id));
   const netClosing = proposeNetClosing(known, likely);
   const paid = paidPieces(likely);
   const parts = partlyPaid(likely);
@@ -52,7 +54,10 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
       .filter((piece) => isExact(piece) !== named.has(piece) && !told.has(piece.id))
       .filter((piece) => !instalments.includes(piece) && !isUnlikely(piece, likely, known))
       // The next days of a salon take cheques of the same price.
-      .filter((piece) => closings.length === 0 || !isOfTill(piece.party) || isBefore(piece))
+      .filter(
+        (piece) =>
+          closings.length === 0 || !isOfTill(piece.party) || (isBefore(piece) && !isCounted),
+      )
       .toSorted((one, other) => rank(one, likely) - rank(other, likely) || byAge(one, other))
       .map(propose),
     ...proposeSharedWeek(known, likely, closings[0]),
