@@ -82,6 +82,13 @@ test.each<
     undefined,
   ],
   [
+    "the next fortnight, where it is the month's part of one that began before",
+    "kiosquo, relevé du 30 novembre au 13 décembre, part de décembre",
+    1440,
+    [["K-2", -14, 1680, closing("kiosquo, relevé du 14 au 27 décembre")]],
+    undefined,
+  ],
+  [
     "what a till's closings leave untold, also written two days later",
     "relevé kiosquo",
     289.9,

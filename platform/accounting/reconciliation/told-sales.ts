@@ -128,7 +128,8 @@ const saysMonth = (says: string) =>
  */
 function paidOutIn(sold: Cents, says: string, closings: Parts): Parts | undefined {
   if (!saysMonth(says)) return undefined;
-  const own = closings.filter(({ piece }) => isNamedBy(says, piece.says));
+  // A part of one that two months share names its month too, and has no later ones in it.
+  const own = closings.filter(({ piece }) => piece.days >= 0 && isNamedBy(says, piece.says));
   const most = Math.max(...own.map(({ amount }) => amount));
   const isCovered = Math.abs(sumOf(own) - sold) <= most;
   return own.length > 0 && isCovered && !own.some(({ piece }) => saysMonth(piece.says))
