@@ -124,7 +124,7 @@ const printedCurrency = {
   booking_rate: {
     ...rate,
     description:
-      "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round.",
+      "Euros for one unit of the currency: 0.91 when 1 EUR = 1.10 USD. Never the other way round. Where the paper doesn't tell it, the bank's statement usually will.",
     visible_when: { field: "devise", not_values: ["EUR"] },
   },
 };
@@ -235,7 +235,7 @@ export const documentSchemas = {
         accounting_category: reference("AccountingCategory"),
       }),
       description:
-        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed. Instalments of energy or water that were debited are payments, and get no line.",
+        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed. Instalments of energy or water that were debited are payments, and a guarantee held back is still owed: they get no line.",
     },
     ...expenseDetails,
     fiscal_categories: fiscalFacts,
