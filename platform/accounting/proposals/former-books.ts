@@ -47,10 +47,12 @@ export function proposeFormer(
   );
   const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
   if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
+  /** Energy is billed after its instalments. */
+  const isBilledLater = ({ category }: PayablePiece) => category === "energie";
   /** A bill of now that this may pay, in part or at its own rate. */
   const isOwed = payable.some(
     (piece) =>
-      (isIn || isWritten(piece)) &&
+      (isIn || isWritten(piece) || isBilledLater(piece)) &&
       (isExact(piece) || (!isIn && named.has(piece) && (piece.is_foreign || piece.open > moved))),
   );
   const isPaidSo = ({ open, paid, date }: PayablePiece) =>
