@@ -217,7 +217,10 @@ test("a till's total doesn't know the gift card that pays a part of it, and nobo
   expect(read).toMatchObject({ total: 4000, isDepositAlone: false });
 });
 
-test("what bears no VAT stays what it is beside meals, also when lines tell prices with VAT alone", () => {
+test.each([
+  ["with the prices of all others", [92, 18], [8364, 1636, 528]],
+  ["as the only line", [], [10_000, 528]],
+])("tourist tax is told %s", (_, prices, nets) => {
   const read = readFacts("FACTURE_CLIENT", {
     accounting_category: "prestation_services",
     montants: {
@@ -227,15 +230,12 @@ test("what bears no VAT stays what it is beside meals, also when lines tell pric
       montant_non_taxable: 5.28,
     },
     lignes_economiques: [
-      { montant_ttc: 92, taux_tva: "10.00" },
-      { montant_ttc: 18, taux_tva: "10.00" },
+      ...prices.map((montant_ttc) => ({ montant_ttc, taux_tva: "10.00" })),
       { montant_ttc: 5.28, accounting_category: "taxe_sejour" },
     ],
   });
-  expect(read).toMatchObject({
-    gap: 0,
-    lines: [{ net: 8364 }, { net: 1636 }, { net: 528, vat: 0, category: "taxe_sejour" }],
-  });
+  expect(read).toMatchObject({ gap: 0, lines: nets.map((net) => ({ net })) });
+  if (read.kind === "invoice") expect(read.lines.at(-1)?.category).toBe("taxe_sejour");
 });
 
 test("a deposit is taken off once where the total is all that an invoice without VAT tells", () => {

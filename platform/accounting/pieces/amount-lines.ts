@@ -246,7 +246,12 @@ function netLines(printed: PrintedAmounts): readonly NetLine[] {
   const told = totals.filter(({ net }) => net !== 0);
   const kinds = told.map(({ vatRate }) => categoryAt(own, vatRate));
   const isEachTold = told.length > 1 && kinds.every(Boolean);
-  return isEachTold ? told.map((total, place) => ({ ...total, category: kinds[place] })) : told;
+  // The tourist tax may be all that has a line.
+  const isTold = ({ net, vatRate }: NetLine) => isEachTold || netAt(own, vatRate) === net;
+  return told.map((total, place) => ({
+    ...total,
+    category: (isTold(total) && kinds[place]) || total.category,
+  }));
 }
 
 /** What all lines of a rate are, but for deposits that they take off. */
@@ -290,10 +295,11 @@ function unratedLines(lines: readonly AmountLine[], printed: PrintedAmounts): re
   return !has_taxes || reverseCharge || taxedAbroad || isTold ? [] : unrated;
 }
 
+const netAt = (lines: readonly NetLine[], rate: number) =>
+  add(...lines.flatMap(({ net, vatRate }) => (vatRate === rate ? net : [])));
+
 function agree(lines: readonly NetLine[], totals: readonly NetLine[]): boolean {
   const rates = new Set([...lines, ...totals].map(({ vatRate }) => vatRate));
-  const netAt = (list: readonly NetLine[], rate: number) =>
-    add(...list.flatMap(({ net, vatRate }) => (vatRate === rate ? net : [])));
   return [...rates].every((rate) => netAt(lines, rate) === netAt(totals, rate));
 }
 
