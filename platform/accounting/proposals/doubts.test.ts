@@ -64,8 +64,8 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
     })),
     "2025-12-08 2026-01-08",
   ],
+  ["REMISE CHEQUE 12", 120, [{ id: "new", date: "2026-03-08" }], "new"],
   // In the first weeks he may pay what he owed before.
-  ["REMISE CHEQUE 12", 120, [{ id: "new", date: "2026-03-08" }], "new ?"],
   [
     "VIR GALERIE MISTRAL",
     120,

@@ -84,7 +84,7 @@ function isOneOfSeveral(piece: PayablePiece, likely: LikelyPieces, isFormerLikel
   /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
   const isForFormer =
     movement.amount > 0 &&
-    (!isTakings || saysCheques(movement.label)) &&
+    !isTakings &&
     !isNumbered(piece) &&
     !isFormerDebt(piece) &&
     (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID) &&
