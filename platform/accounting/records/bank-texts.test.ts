@@ -97,6 +97,7 @@ test.each<[string, Means, boolean]>([
   ["VIR SEPA UP FRANCE REMB BORD 26101", "vouchers", false],
   ["VIR CENTRALE TITRES RESTAURANT", "vouchers", true],
   ["REM.CHQ 00001CH 2 CHQ", "cheque", true],
+  ["Encaissement de chèques", "cheque", true],
   ["VIR C.P.A.M. 341 DECOMPTE 00412", "insurer", false],
 ])("%s brings money by %s, and names none of those who paid: %s", (text, means, isUnnamed) => {
   expect([meansOf(text), isRemittance(text)]).toEqual([means, isUnnamed]);

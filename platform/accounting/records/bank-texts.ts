@@ -92,7 +92,7 @@ export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement
 export const isRemittance = (label: string) =>
   says(
     label,
-    /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|credit cartes|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
+    /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|(encaissements?|versements?) (de )?(cheques?|chqs?)|credit cartes|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
   );
 
 const vouchers =
