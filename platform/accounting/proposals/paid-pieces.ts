@@ -5,9 +5,11 @@ import type { LikelyPieces } from "./likely-pieces";
 /** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
 export const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainWords(text));
 
-/** "REMB CB CLIENT", "CONTESTATION CARTE": money that a customer gets back. */
+/** "REMB CB CLIENT", "CONTESTATION CARTE", "RETOUR CDE 1190": money that a customer gets back. */
 export const saysGivenBack = (text: string) =>
-  /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?)\b/.test(plainWords(text));
+  /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?|retours? (cde|commande|client))\b/.test(
+    plainWords(text),
+  );
 
 /** A payment that the bank took back, without a word on whose it was. */
 const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);

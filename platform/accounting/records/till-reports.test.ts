@@ -145,6 +145,16 @@ test("insurers pay what patients didn't pay by card or cheque, and take nothing 
   expect(seen("REMISE CB 88070", 1770, paid)).toBe(1210);
 });
 
+test("a wallet pays what neither cards nor a customer's own transfer paid of a web shop", () => {
+  const payouts = [
+    { label: "VIR PAYLIA PAYMENTS", amount: 1475.25 },
+    { label: "VIR SOPHIE LAMBERT CDE 1043", amount: 120 },
+  ];
+  const means = { card: 3540, vouchers: null, cheque: null, payouts };
+  const seen = forPayer("VIR POCKETO", { open: toCents(2304.75), means });
+  expect(toEuros(seen.open)).toBe(240);
+});
+
 test("the bank's terminal pays what its cards took, also once orders of the same till that were paid online came in", () => {
   const payouts = [
     { label: "REMISE CB 0210", amount: 900 },

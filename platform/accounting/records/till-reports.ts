@@ -69,9 +69,14 @@ function besideWallet(
   const printed = total(allMeans.map((one) => told[one] ?? 0));
   const otherwise = subtract(add(open, sumPaid(told.payouts)), printed);
   const own = payouts.filter((one) => isSamePayer(label, one.label));
-  const byOthers = subtract(sumPaid(payouts), sumPaid(own));
+  const others = payouts.filter((one) => !own.includes(one));
+  const byOthers = sumPaid(others);
   if (otherwise <= 0 || byOthers <= 0) return undefined;
-  const sold = byOthers <= otherwise ? toCents(told[means] ?? 0) : otherwise;
+  // A customer's own transfer was for neither.
+  const sentBy = (payer: string) => sumPaid(others.filter((one) => isSamePayer(payer, one.label)));
+  const transferred = sumPaid(others.filter((one) => sentBy(one.label) <= otherwise));
+  const byWallet = transferred < otherwise ? subtract(otherwise, transferred) : otherwise;
+  const sold = byOthers <= otherwise ? toCents(told[means] ?? 0) : byWallet;
   return subtract(sold, sumPaid(own));
 }
 

@@ -43,6 +43,7 @@ test.each([
   ["VIR BUREAUTIQUE AVOIR", 120, "avoir"],
   ["CB STATION U", -60, "ticket"],
   ["REMB CB CLIENT", -60, "avoir"],
+  ["VIR JULIE MORET RETOUR CDE 1190", -48, "avoir"],
   ["CHEQUE IMPAYE 7781299", -500, "pièce"],
   ["PRLV DGFIP SATD 0042", -900, "dette"],
   ["VIR LEO ROUX SALAIRE MARS", -1450, "bulletin"],
