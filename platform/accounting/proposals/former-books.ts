@@ -47,8 +47,9 @@ export function proposeFormer(
   );
   const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
   if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
-  /** Energy is billed after its instalments. */
-  const isBilledLater = ({ category }: PayablePiece) => category === "energie";
+  /** Energy is billed after its instalments. Where it is billed each month, the next bill is of about this sum. */
+  const isBilledLater = ({ category, open }: PayablePiece) =>
+    category === "energie" && open >= 2 * moved;
   /** A bill of now that this may pay, in part or at its own rate. */
   const isOwed = payable.some(
     (piece) =>
