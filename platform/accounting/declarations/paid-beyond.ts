@@ -16,7 +16,7 @@ export const paidBeyond = (tx: Reader, until: Day) =>
        HAVING stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(txn.amount > (
          SELECT sum(amount) FROM reconciliation_item whole WHERE whole.group_id = recon.id)))
      SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, -open_balance_eur AS amount,
-       coalesce(is_of_till(party.name), false) AS is_till
+       is_of_till(party.name) AS is_till
      FROM paid JOIN document ON document.id = doc_id
      CROSS JOIN LATERAL (SELECT open_balance_eur FROM v_open_doc_balance open WHERE open.id = doc_id) AS balance
      LEFT JOIN third_party party ON party.id = third_party_id

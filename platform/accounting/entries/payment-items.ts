@@ -172,7 +172,6 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
   const { mode, label, date } = settlement;
   const amount = toCents(item.amount);
   const category = categoryOf(item, settlement);
-  const rentVat = vatOfRent(item, settlement, work);
   switch (item.role) {
     case "FEE":
       return { kind: "fee", amount };
@@ -182,12 +181,13 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
       return { kind: "exchange", amount };
     case "TXN_TO_TXN":
       return { kind: "transfer", amount };
-    default:
+    default: {
       if (mode === "WAITING_471") return { kind: "waiting", amount };
       if (mode === "LOST_DOC") return { kind: "lost", amount };
       if (category === "services_bancaires") {
         return { kind: "direct", amount, category, vat: vatOfFee(item, settlement, work) };
       }
+      const rentVat = vatOfRent(item, settlement, work);
       if (rentVat !== undefined) {
         return { kind: "direct", amount, category: "location_materiel", vat: rentVat };
       }
@@ -196,5 +196,6 @@ function otherItem(item: SettledItem, settlement: Settlement, work: Work): Payme
         { date: date ?? "", amount, text: label ?? "" },
         work.books.on(date ?? undefined).employer,
       );
+    }
   }
 }

@@ -4,8 +4,8 @@ import { Changed } from "../core/ties";
 import { removeGroups } from "../pieces/settlements";
 
 /**
- * A receipt that was put aside, or taken back, told how its invoice was paid. That goes with the receipt, and when this says otherwise,
- * unless its entry was approved. Tells whether anything went.
+ * A receipt that was put aside, or taken back, told how its invoice was paid. That goes with the receipt, and when this
+ * says otherwise, unless its entry was approved. Tells whether anything went.
  */
 export async function followReceipts(
   tx: Transaction,

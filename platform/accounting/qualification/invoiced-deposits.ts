@@ -263,37 +263,31 @@ export const invoicedDepositTies: TiesOf = (changed) => [
 export async function invoicedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const found = piece.answers.deposit_invoiced ? undefined : await billedBefore(tx, piece);
   if (!found) return [];
-  const { invoices, isLate } = found;
-  const sum = formatAmount(add(...invoices.map(({ total }) => total)));
-  const [only, ...others] = invoices;
-  if (isLate) {
-    return [
-      raise(
-        "deposit_invoiced",
-        `Est-ce l’acompte que déduit la facture ${only?.number ?? ""}, déjà validée\u00a0?`,
-        {
-          about: invoices.map(({ id }) => id),
-          ...choices(
-            { value: "billed", label: "Oui, il y est déjà compté" },
-            { value: "keep", label: "Non, c’est une autre facture" },
-          ),
-        },
-      ),
-    ];
-  }
+  const { question, yes, no } = wordsFor(found);
   return [
-    raise(
-      "deposit_invoiced",
-      others.length === 0
-        ? `Cette facture déduit-elle la facture ${only?.number ?? ""} de ${sum}, déjà comptée\u00a0?`
-        : `Cette facture déduit-elle les ${invoices.length} factures d’avant, déjà comptées (${sum})\u00a0?`,
-      {
-        about: invoices.map(({ id }) => id),
-        ...choices(
-          { value: "billed", label: "Oui, n’en compter que le reste" },
-          { value: "keep", label: "Non, elle déduit un autre acompte" },
-        ),
-      },
-    ),
+    raise("deposit_invoiced", question, {
+      about: found.invoices.map(({ id }) => id),
+      ...choices({ value: "billed", label: yes }, { value: "keep", label: no }),
+    }),
   ];
+}
+
+function wordsFor({ invoices, isLate }: Billed) {
+  const sum = formatAmount(add(...invoices.map(({ total }) => total)));
+  const number = invoices[0]?.number ?? "";
+  if (isLate) {
+    return {
+      question: `Est-ce l’acompte que déduit la facture ${number}, déjà validée\u00a0?`,
+      yes: "Oui, il y est déjà compté",
+      no: "Non, c’est une autre facture",
+    };
+  }
+  return {
+    question:
+      invoices.length === 1
+        ? `Cette facture déduit-elle la facture ${number} de ${sum}, déjà comptée\u00a0?`
+        : `Cette facture déduit-elle les ${invoices.length} factures d’avant, déjà comptées (${sum})\u00a0?`,
+    yes: "Oui, n’en compter que le reste",
+    no: "Non, elle déduit un autre acompte",
+  };
 }
