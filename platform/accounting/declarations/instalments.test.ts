@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
@@ -107,6 +109,49 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   const { payable, to_check } = await desk.done("fiscal_action", "PREPARE", late);
   expect(payable).toBe(2000);
   expect(to_check).toContainEqual(expect.stringContaining("rattrape ce qui manquait"));
+});
+
+test("after another accountant's books the second instalment asks for the last tax, whatever is known of the one before", async () => {
+  const own = await openBookkeeping();
+  const instalments = await own.books.rows<{ id: string }>(
+    `SELECT period.id FROM period JOIN fiscal_obligation ON period_id = period.id
+     WHERE form_code = '2571' ORDER BY end_date LIMIT 2`,
+  );
+  const [march, june] = instalments.map(({ id }) => ({ period_id: id, form_code: "2571" }));
+  const founded = (year: number) =>
+    own.books.prepare("UPDATE company SET creation_date = $1", [`${year}-03-01`]);
+  const prepared = () => own.done("fiscal_action", "PREPARE", { ...june });
+  const asksForTax = {
+    payable: null,
+    to_tell: [
+      { cell_ref: "impot_reference", label: `Impôt de ${Number(own.year) - 1} (2572, case 15)` },
+    ],
+  };
+  await founded(Number(own.year) - 1);
+  expect(await prepared()).toMatchObject(asksForTax);
+  await founded(2015);
+  const tell = (place: object | undefined, cell_ref: string, amount: number) =>
+    own.done("fiscal_action", "UPSERT_INPUTS", { ...place, inputs: [{ cell_ref, amount }] });
+  await tell(march, "impot_precedent", 8000);
+  expect(await prepared()).toMatchObject(asksForTax);
+
+  // A former version took it for nothing, and never asked again.
+  const status = () =>
+    own.books.rows(
+      "SELECT status FROM fiscal_obligation WHERE period_id = $1 AND form_code = '2571'",
+      [june?.period_id],
+    );
+  await own.books.prepare("UPDATE fiscal_declaration SET payable = 0 WHERE period_id = $1", [
+    june?.period_id,
+  ]);
+  await own.books.done("set_database", { dsn: own.books.address });
+  expect(await status()).toEqual([{ status: "EXEMPT" }]);
+  const migration = "../../../resources/database/migrations/0049_instalments-on-unknown-tax.sql";
+  await own.books.prepare(await readFile(join(import.meta.dirname, migration), "utf8"));
+  await own.books.done("set_database", { dsn: own.books.address });
+  expect(await status()).not.toEqual([{ status: "EXEMPT" }]);
+  expect(await tell(june, "impot_reference", 12_000)).toMatchObject({ payable: 4000 });
+  await own.books.close();
 });
 
 test("the year after one that others kept is no first year; what was due before the books begin is nobody's to pay here", async () => {

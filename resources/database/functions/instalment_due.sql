@@ -6,7 +6,7 @@ LANGUAGE sql STABLE AS $$
   SELECT CASE rank
     WHEN 0 THEN 0
     WHEN 1 THEN former
-    WHEN 2 THEN CASE WHEN former >= 0 THEN greatest(2 * last - former, 0) END
+    WHEN 2 THEN CASE WHEN former >= 0 AND last >= 0 THEN greatest(2 * last - former, 0) END
     ELSE last END
   FROM (
     SELECT CASE WHEN last_tax <= least_tax THEN 0 ELSE round(last_tax / 4) END AS last,
