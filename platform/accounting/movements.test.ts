@@ -135,7 +135,7 @@ const ofCompanies = told(`
   PRLV URSSAF T4 | - | urssaf gérant | gerant_securite_sociale | 646
   PRLV CONTRAT MADELIN … | - | madelin, prévoyance | gerant_securite_sociale | 646
   PRLV DGFIP PAS DSN | - | prélèvement à la source | pas_salaries | 4421
-  VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 431
+  VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 648
   VIR ANA CORVAISIER REMUNERATION | - | rémunération, salaire, paie | remuneration_gerant | 644
   PRLV DGFIP IS | - | impôt, IS, impôt sur les sociétés | impot_benefice | 444
   VIR DGFIP IS | + | impôt | impot_benefice | 444
@@ -173,7 +173,7 @@ const ofCompanies = told(`
   PRLV AG2R PREVOYANCE | - | prévoyance | urssaf | 431
   PRLV HARMONIE SANTE COLLECTIVE … | - | mutuelle | urssaf | 431
   PRLV DGFIP PASDSN | - | prélèvement à la source | pas_salaries | 4421
-  VIR CPAM HERAULT … | + | arrêt maladie, indemnités journalières | indemnites_journalieres | 431
+  VIR CPAM HERAULT … | + | arrêt maladie, indemnités journalières | indemnites_journalieres | 648
   PRLV CIPAV | - | retraite gérant, retraite | gerant_securite_sociale | 646
   PRLV CONGES INTEMPERIES BTP | - | congés payés, congés | urssaf | 431
   VIR ANA CORVAISIER FRAIS KM | - | kilomètres, frais kilométriques | remboursement_cca | 455

@@ -168,3 +168,25 @@ test("the manager's own contributions are a charge again once the last employee 
     await desk.books.close();
   }
 });
+
+test("sick pay that came with the wages is no cost, and owed to nobody, once health insurance pays it back", async () => {
+  const desk = await openBookkeeping();
+  try {
+    await desk.bring("BULLETIN_PAIE", {
+      periode: `${desk.year}-11-30`,
+      employe: "Léa Fournel",
+      salaire_brut: 1850,
+      cotisations_salariales: 407,
+      cotisations_patronales: 500,
+      pourboires: 0,
+      net_a_payer: 1629.4,
+    });
+    const { txn_id } = await desk.movement("12", 186.4);
+    const params = { txn_id, category: "indemnites_journalieres", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", params);
+    await desk.approveAll();
+    expect(await desk.balances("^(431|648)")).toEqual({ "431": -907 });
+  } finally {
+    await desk.books.close();
+  }
+});

@@ -142,7 +142,7 @@ SELECT 'accounting_category', * FROM (VALUES
   ('gerant_retraite', 'Gérant - retraite', '646', NULL),
   ('gerant_securite_sociale', 'Gérant - sécurité sociale', '646', NULL),
   ('gratification_stagiaire', 'Gratification de stagiaire', '6413', NULL),
-  ('indemnites_journalieres', 'Indemnités journalières', '431', '431'),
+  ('indemnites_journalieres', 'Indemnités journalières', '648', '648'),
   ('pas_salaries', 'PAS salariés (prélèvement à la source)', '4421', '4421'),
   ('participation_salaries', 'Participation des salariés', '424', '424'),
   ('personnel_interimaire', 'Personnel intérimaire', '621', NULL),
