@@ -139,6 +139,15 @@ test("tips that a payslip pays on without a word are asked for, and are no charg
   ]);
 });
 
+test("travel and meals that come with the pay are told once, not each month", async () => {
+  const first = await payslip("05", 1560 + 170);
+  const beside = await payslip("02", 1560 + 185);
+  expect(await missing(beside)).toEqual([expect.stringContaining("repas")]);
+  await desk.correct(first, { pourboires: 0 });
+  expect(await missing(beside)).toEqual([]);
+  expect(await missing(await payslip("01", 1560 + 400))).toHaveLength(1);
+});
+
 test("an advance that is read after its payslip raises the same question", async () => {
   const id = await payslip("06", 1440);
   expect(await missing(id)).toEqual([]);

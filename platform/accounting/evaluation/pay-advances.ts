@@ -25,7 +25,8 @@ export async function unexplainedPay(
   if (facts.kind !== "payslip") return [];
   const withheld = withheldBesides(facts);
   if (withheld < -mostUnsaid && data?.pourboires == null) {
-    const msg = `${formatAmount(negate(withheld))} ajoutés sans explication. S’agit-il de pourboires de clients\u00a0? Sinon, indiquez 0`;
+    if (await isUsual(tx, withheld, "pourboires", facts.employee)) return [];
+    const msg = `${formatAmount(negate(withheld))} ajoutés sans explication. S’agit-il de pourboires de clients\u00a0? Sinon (trajets, repas, indemnités journalières), indiquez 0`;
     return [{ loc: ["pourboires"], msg }];
   }
   if (data?.acomptes_verses != null) return [];
@@ -39,23 +40,29 @@ export async function unexplainedPay(
          AND extract_json->'acomptes_verses' = to_jsonb($1::numeric))`,
     [toEuros(withheld)],
   );
-  if (!isAdvance && (withheld <= mostUnsaid || (await isUsual(tx, withheld, facts.employee)))) {
-    return [];
-  }
+  const isMeals =
+    withheld <= mostUnsaid || (await isUsual(tx, withheld, "acomptes_verses", facts.employee));
+  if (!isAdvance && isMeals) return [];
   const msg = `${formatAmount(withheld)} retenus sans explication. Est-ce un acompte déjà versé, une saisie ou un achat à la société\u00a0? Sinon (repas, titres-restaurant), indiquez 0`;
   return [{ loc: ["acomptes_verses"], msg }];
 }
 
-/** Who eats at work has meals taken off each month, by the days worked: that is told once. */
-async function isUsual(tx: Reader, withheld: Cents, employee = ""): Promise<boolean> {
+/** Meals are taken off each month, or paid with the way to work, by the days worked: that is told once. */
+async function isUsual(
+  tx: Reader,
+  withheld: Cents,
+  field: "acomptes_verses" | "pourboires",
+  employee = "",
+): Promise<boolean> {
   const told = await tx.all<{ data: Record<string, unknown> }>(
     `SELECT extract_json AS data FROM ${payslips} WHERE counts(document)
-       AND lower(extract_json->>'employe') = lower($1) AND extract_json->'acomptes_verses' = '0'`,
-    [employee],
+       AND lower(extract_json->>'employe') = lower($1) AND extract_json->$2 = '0'`,
+    [employee, field],
   );
   return told.some(({ data }) => {
     const facts = readFacts("BULLETIN_PAIE", data);
-    return facts.kind === "payslip" && withheld <= withheldBesides(facts) * 1.25;
+    const share = facts.kind === "payslip" ? withheld / withheldBesides(facts) : 0;
+    return share > 0 && share <= 1.25;
   });
 }
 
@@ -68,12 +75,16 @@ export const payAdvanceTies: TiesOf = (changed) => [
         .rows.filter(({ metadata }) => Object(metadata).direct_category === paidAhead),
       ...changed
         .in("source_file")
-        .rows.filter(({ extract_json }) => Object(extract_json).acomptes_verses != null),
+        .rows.filter(
+          ({ extract_json: read }) =>
+            Object(read).acomptes_verses != null || Object(read).pourboires != null,
+        ),
       ...changed
         .telling("document", "stage")
         .rows.filter(({ nature, stage }) => nature === "BULLETIN_PAIE" && isEnded(stage)),
     ].map(({ id }) => id),
     `SELECT document.id FROM ${payslips}
-     WHERE cardinality($::text[]) > 0 AND ${inWork} AND extract_json->>'acomptes_verses' IS NULL`,
+     WHERE cardinality($::text[]) > 0 AND ${inWork}
+       AND (extract_json->>'acomptes_verses' IS NULL OR extract_json->>'pourboires' IS NULL)`,
   ],
 ];
