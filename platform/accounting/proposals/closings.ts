@@ -4,8 +4,7 @@ import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { waysToCount } from "../records/till-reports";
-import { isFormerDebt } from "./former-books";
-import { distance, type PayablePiece, pieceName } from "./known";
+import { distance, isFormerDebt, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 

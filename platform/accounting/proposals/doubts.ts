@@ -1,8 +1,7 @@
 import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed } from "./category-words";
-import { isFormerDebt } from "./former-books";
-import { distance, type PayablePiece } from "./known";
+import { distance, isFormerDebt, type PayablePiece } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { isRatherNext } from "./paid-pieces";
 import type { Proposal } from "./proposal";

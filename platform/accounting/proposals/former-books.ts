@@ -2,7 +2,7 @@ import { isByCard, isDirectDebit, isRemittance, meansOf } from "../records/bank-
 import { daysBetween } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
-import { type Known, type PayablePiece, pieceName } from "./known";
+import { isFormerDebt, type Known, type PayablePiece, pieceName } from "./known";
 import type { LikelyPieces } from "./likely-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 
@@ -15,9 +15,6 @@ const LONGEST = 61;
 const SOONEST = 3;
 /** In days: a week that began before, and what its payout takes. */
 const FIRST_WEEK = 13;
-
-/** Debts of the former books, which have no piece, bear the id of who owes them. */
-export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");
 
 export interface Former {
   /** Last, where nothing else is likely. */

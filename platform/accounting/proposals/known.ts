@@ -151,6 +151,9 @@ export const pieceName = ({ party, number, file, id }: PayablePiece) =>
 export const isBilled = ({ nature, party }: Pick<PayablePiece, "nature" | "party">) =>
   nature === "FACTURE_CLIENT" && !isOfTill(party);
 
+/** Debts of the former books, which have no piece, bear the id of who owes them. */
+export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");
+
 /** In days; what has no date is far away. */
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;

@@ -14,8 +14,7 @@ import { noCents, toCents, total } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { isSamePayer, seriesFor } from "../records/till-reports";
-import { isFormerDebt } from "./former-books";
-import { distance, type Known, type Movement, type PayablePiece } from "./known";
+import { distance, isFormerDebt, type Known, type Movement, type PayablePiece } from "./known";
 import { seenByPayer } from "./seen-by-payer";
 
 /** The pieces that there are, by what the label and the amount of a movement say of them. */
