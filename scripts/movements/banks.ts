@@ -25,7 +25,7 @@ export interface Bank {
   readonly taxes: "words" | "references";
 }
 
-const inCapitals = (name: string, most = 32) =>
+export const inCapitals = (name: string, most = 32) =>
   name
     .normalize("NFD")
     .replace(/[^\w .&*-]/g, (sign) => (sign === "’" || sign === "'" ? " " : ""))

@@ -46,11 +46,11 @@ interface Invoice {
 }
 
 export class Writer {
-  private count = 100;
-
   constructor(
     private readonly company: Company,
     private readonly chance: Chance,
+    /** Invoices are numbered from here on. */
+    private count = 100,
   ) {}
 
   bill({ party, day, amounts, category, more, nature, comes }: Invoice): Paper {

@@ -5,7 +5,7 @@ import type { Deal, Kind, Movement, Paper } from "./told";
 type How = "card" | "sent" | "debited" | "exchange";
 
 /** Money that leaves for one paper. */
-function paid(
+export function paid(
   { company: { bank }, chance }: Scene,
   kind: Kind,
   paper: Paper,

@@ -2,14 +2,15 @@ import { addDays, type Day } from "../../platform/accounting/records/days";
 import { cent, priceBetween, type Scene, type Strand, taxed, totalOf } from "./papers";
 import type { Company, Deal, Kind, Movement, Paper } from "./told";
 
-const sold: Readonly<Record<Company["trade"], string>> = {
+export const sold: Readonly<Record<Company["trade"], string>> = {
   repairs: "prestation_services",
   works: "travaux",
   advice: "etudes_prestations",
   shop: "vente_marchandises",
 };
 
-function received(
+/** Money of a customer, or of somebody for him. */
+export function received(
   { company: { bank }, chance }: Scene,
   kind: Kind,
   papers: readonly Paper[],

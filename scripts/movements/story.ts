@@ -1,12 +1,18 @@
+import { createHash } from "node:crypto";
 import { addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { chanceFrom } from "../company/chance";
 import { companyFrom } from "./company";
 import { ownerAndBank } from "./owner-and-bank";
-import { partyOf, totalOf, Writer } from "./papers";
+import { paidByCard } from "./paid-by-card";
+import { paidForMany } from "./paid-for-many";
+import { partyOf, type Strand, totalOf, Writer } from "./papers";
+import { placements } from "./placements";
 import { purchases } from "./purchases";
 import { sales } from "./sales";
 import { staffAndTaxes } from "./staff-and-taxes";
+import { suppliers } from "./suppliers";
+import { takenOffPay } from "./taken-off-pay";
 import { takings } from "./takings";
 import type { Company, Movement, Paper, Part } from "./told";
 
@@ -17,7 +23,19 @@ export interface Story {
   readonly movements: readonly Movement[];
 }
 
+/** They share their chances: a new one would change what comes after it. */
 const strands = [...purchases, ...sales, ...takings, ...staffAndTaxes, ...ownerAndBank];
+
+/** Each has chances of its own, by its name. */
+const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries({
+  ...suppliers,
+  ...paidForMany,
+  ...paidByCard,
+  ...placements,
+  ...takenOffPay,
+});
+
+const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();
 
 /** What happens to a company in its first months here. The same number tells the same. */
 export function storyFrom(number: number, count: number): Story {
@@ -26,7 +44,14 @@ export function storyFrom(number: number, count: number): Story {
   const write = new Writer(company, chance);
   const [first] = company.months;
   const months = [addMonths(first, -2), addMonths(first, -1), ...company.months] as const;
-  const deals = strands.flatMap((tell) => tell({ company, months, chance, write }));
+  const deals = [
+    ...strands.flatMap((tell) => tell({ company, months, chance, write })),
+    ...apart.flatMap(([name, tell], index) => {
+      const chance = chanceFrom(seedOf(`${number} ${name}`));
+      const write = new Writer(company, chance, 1000 * (index + 1));
+      return tell({ company, months, chance, write });
+    }),
+  ];
   const end = endOfMonth(company.months.at(-1) ?? first);
   const movements = deals
     .flatMap((deal) => deal.movements ?? [])
