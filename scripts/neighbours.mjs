@@ -16,18 +16,32 @@ const { values } = parseArgs({
   },
 });
 
-const { pairs, tablesOf, listOf } = await importTypeScript("scripts/neighbours/table.ts");
+const { pairs, groups, tablesOf, tableOfGroups, listOf } = await importTypeScript(
+  "scripts/neighbours/index.ts",
+);
 /** "till|wages" plays two kinds. */
 const chosen = new RegExp(values.only, "i");
-/** @type {string[]} */
-const names = pairs
-  .filter((/** @type {any} */ { kind, name }) => chosen.test(`${kind}: ${name}`))
-  .map((/** @type {any} */ { name }) => name);
+/** @param {readonly any[]} all @returns {string[]} */
+const namesOf = (all) =>
+  all.filter(({ kind, name }) => chosen.test(`${kind}: ${name}`)).map(({ name }) => name);
+const [ofPairs, ofGroups] = [namesOf(pairs), namesOf(groups)];
 const player = "scripts/neighbours/player.mjs";
-const { results, failures } = await shareOut(player, names, Number(values.workers));
-const played = results
-  .toSorted(([one], [other]) => names.indexOf(one.name) - names.indexOf(other.name))
-  .flat();
-const told = [...(values.list ? [listOf(played)] : []), ...tablesOf(played), ...failures];
+const { results, failures } = await shareOut(
+  player,
+  // What takes longest comes first.
+  [...ofGroups, ...ofPairs],
+  Number(values.workers),
+);
+/** @param {readonly string[]} names */
+const played = (names) => names.flatMap((name) => results.find(([one]) => one.name === name) ?? []);
+const [paired, grouped] = [played(ofPairs), played(ofGroups)];
+const told = [
+  ...(values.list ? [listOf([...paired, ...grouped])] : []),
+  ...tablesOf(paired),
+  ...(grouped.length > 0
+    ? [`three and four papers, answered truthfully\n${tableOfGroups(grouped)}`]
+    : []),
+  ...failures,
+];
 process.stdout.write(`${told.join("\n\n")}\n`);
 process.exitCode = failures.length > 0 ? 1 : 0;

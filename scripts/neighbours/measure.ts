@@ -1,7 +1,25 @@
+import { statement } from "../../platform/accounting/testing/tellings";
 import { doubles } from "./doubles";
 import { noDoubles } from "./no-doubles";
-import { type Asked, type Held, openHurried, type Played, type Way, ways } from "./owner";
+import { type Asked, type Held, hurried, type Owner, type Played } from "./owner";
 import type { Pair } from "./pairs";
+
+/** In which order papers come, and whether the statement is there before them. */
+export const ways = {
+  "as written": { isTurned: false, isPaidFirst: false },
+  "as written, after the statement": { isTurned: false, isPaidFirst: true },
+  "turned round": { isTurned: true, isPaidFirst: false },
+  "turned round, after the statement": { isTurned: true, isPaidFirst: true },
+} as const;
+
+export type Way = keyof typeof ways;
+
+function inOrder({ papers, moved }: Pair, way: Way) {
+  const { isTurned, isPaidFirst } = ways[way];
+  const payments = moved.length > 0 ? [statement(...moved.toSorted())] : [];
+  const told = isTurned ? papers.toReversed() : papers;
+  return isPaidFirst ? [...payments, ...told] : [...told, ...payments];
+}
 
 /** What comes of the first answers, from the best to the worst. */
 export const outcomes = {
@@ -64,22 +82,19 @@ function judge(table: Table, { asked, waiting, aside, held }: Played, should: He
 
 const allWays = Object.keys(ways) as Way[];
 
-/** A company that plays one pair after the other. */
-export async function openPlayer() {
-  const owner = await openHurried();
-  return {
-    close: owner.close,
-    async play({ table, ...pair }: (typeof pairs)[number], chosen = allWays): Promise<Result[]> {
-      const { kind, name } = pair;
-      const should = await owner.alone(pair.counted);
-      const results: Result[] = [];
-      for (const way of chosen) {
-        const played = await owner.play(pair, way);
-        const outcome = judge(table, played, should);
-        const { asked, waiting, held, broken } = played;
-        results.push({ table, kind, name, way, outcome, asked, waiting, held, should, broken });
-      }
-      return results;
-    },
-  };
+export async function playPair(
+  owner: Owner,
+  { table, ...pair }: (typeof pairs)[number],
+  chosen = allWays,
+): Promise<Result[]> {
+  const { kind, name } = pair;
+  const should = await owner.alone(pair.counted);
+  const results: Result[] = [];
+  for (const way of chosen) {
+    const played = await owner.play(inOrder(pair, way), hurried);
+    const outcome = judge(table, played, should);
+    const { asked, waiting, held, broken } = played;
+    results.push({ table, kind, name, way, outcome, asked, waiting, held, should, broken });
+  }
+  return results;
 }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openPlayer, pairs } from "./measure";
+import { pairs, playPair } from "./measure";
+import { type Owner, openOwner } from "./owner";
 
 /** What did most harm once, and doubles that look like it. */
 const played = [
@@ -21,15 +22,15 @@ const played = [
 
 const right = ["quiet and right", "asked, keeps all", "counts once"];
 
-let player: Awaited<ReturnType<typeof openPlayer>>;
+let owner: Owner;
 beforeAll(async () => {
-  player = await openPlayer();
+  owner = await openOwner();
 });
-afterAll(() => player.close());
+afterAll(() => owner.close());
 
 test.each(played)("the first answers are right: %s", async (name) => {
   const pair = pairs.find((one) => one.name === name);
   const results =
-    pair && (await player.play(pair, ["as written", "turned round, after the statement"]));
+    pair && (await playPair(owner, pair, ["as written", "turned round, after the statement"]));
   expect(results?.filter(({ outcome }) => !right.includes(outcome))).toEqual([]);
 });

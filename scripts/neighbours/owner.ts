@@ -1,8 +1,7 @@
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import { openBookkeeping } from "../../platform/accounting/testing/bookkeeper";
 import { BrokenBooks } from "../../platform/accounting/testing/judge";
-import { statement, type Telling } from "../../platform/accounting/testing/tellings";
-import type { Pair } from "./pairs";
+import type { Telling } from "../../platform/accounting/testing/tellings";
 
 export interface Asked {
   readonly question: string;
@@ -17,6 +16,8 @@ export interface Held {
 
 export interface Played {
   readonly asked: readonly Asked[];
+  /** Questions that came again after their answer. */
+  readonly again: number;
   /** Pieces whose payment it asks for before they are approved. */
   readonly waiting: number;
   /** Pieces that were put aside though nobody was asked about them. */
@@ -26,20 +27,25 @@ export interface Played {
   readonly broken: string | undefined;
 }
 
-/** In which order papers come, and whether the statement is there before them. */
-export const ways = {
-  "as written": { isTurned: false, isPaidFirst: false },
-  "as written, after the statement": { isTurned: false, isPaidFirst: true },
-  "turned round": { isTurned: true, isPaidFirst: false },
-  "turned round, after the statement": { isTurned: true, isPaidFirst: true },
-} as const;
-
-export type Way = keyof typeof ways;
-
-interface Question {
+export interface Question {
   readonly id: string;
   readonly question: Blocking;
 }
+
+type Choice = NonNullable<NonNullable<Blocking["resolution_schema"]>["choices"]>[number];
+
+/** How somebody keeps his books. */
+export interface Manner {
+  /** What he answers, given which paper each piece is. */
+  choose(asked: Question, paperOf: (id: string) => Telling | undefined): Choice | undefined;
+  /** He approves what is ready after each paper, and not only at the end. */
+  readonly approvesEach?: boolean;
+}
+
+const choicesOf = ({ question }: Question) => question.resolution_schema?.choices ?? [];
+
+/** Whatever is asked, he takes the first answer. */
+export const hurried: Manner = { choose: (asked) => choicesOf(asked)[0] };
 
 interface Likely {
   readonly doubtful?: true;
@@ -48,13 +54,16 @@ interface Likely {
 
 const onPayments = ["no_match", "ambiguous_match", "partial_payment"];
 
+/** Whoever is asked the same for ever gives up. */
+const patience = 20;
+
 const sumsHeld = `SELECT coalesce(sum(debit - credit), 0)::float8 AS sum,
     coalesce(sum(debit - credit) FILTER (WHERE account_code LIKE '445%'), 0)::float8 AS vat
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
   WHERE decision <> 'REJECTED' AND account_code ~ '^(6|7|445)'`;
 
-/** A company whose owner is in a hurry: whatever is asked, he takes the first answer. */
-export async function openHurried() {
+/** A company that begins anew with each play. */
+export async function openOwner() {
   const desk = await openBookkeeping();
   const { books, done } = desk;
   const restart = await books.keep();
@@ -64,28 +73,6 @@ export async function openHurried() {
       `SELECT id, question FROM document, jsonb_array_elements(blocking_reasons) AS question
        ORDER BY created_at, id`,
     );
-
-  /** Gives the pieces that he was asked about. */
-  async function answer(asked: Asked[]): Promise<readonly string[]> {
-    const seen = new Map<string, string>();
-    const keyOf = ({ id, question: { code, about = [] } }: Question) =>
-      [id, code, ...about].join(" ");
-    const next = async () =>
-      (await questions()).find(
-        (one) => one.question.resolution_schema?.layout === "choice" && !seen.has(keyOf(one)),
-      );
-    for (let found = await next(); found; found = await next()) {
-      const { id, question } = found;
-      seen.set(keyOf(found), id);
-      const { code, description, resolution_schema: schema } = question;
-      const [first] = schema?.choices ?? [];
-      if (!first) continue;
-      asked.push({ question: description, answer: first.label });
-      const resolution = { [schema?.choice_key ?? "action"]: first.value };
-      await done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
-    }
-    return [...seen.values()];
-  }
 
   /** Takes the first proposal for each movement that isn't doubtful. */
   async function pay(): Promise<void> {
@@ -97,24 +84,55 @@ export async function openHurried() {
     }
   }
 
-  async function tellAll(told: readonly Telling[]): Promise<Played> {
+  async function play(told: readonly Telling[], manner: Manner): Promise<Played> {
     await restart();
+    const papers = new Map<string, Telling>();
     const asked: Asked[] = [];
-    const about: string[] = [];
+    const answered = new Map<string, Set<string>>();
+    let again = 0;
+
+    async function answer(): Promise<void> {
+      const left = new Set<string>();
+      const keyOf = ({ id, question: { code, about = [] } }: Question) =>
+        [id, code, ...about].join(" ");
+      const next = async () =>
+        (await questions()).find(
+          (one) => one.question.resolution_schema?.layout === "choice" && !left.has(keyOf(one)),
+        );
+      for (let found = await next(); found; found = await next()) {
+        const { id, question } = found;
+        left.add(keyOf(found));
+        const chosen = manner.choose(found, (piece) => papers.get(piece));
+        if (!chosen || asked.length === patience) continue;
+        const { code, description, resolution_schema: schema, about = [] } = question;
+        const before = answered.get(`${id} ${code}`);
+        if (before && about.every((one) => before.has(one))) again += 1;
+        answered.set(`${id} ${code}`, new Set([...(before ?? []), ...about]));
+        asked.push({ question: description, answer: chosen.label });
+        const resolution = { [schema?.choice_key ?? "action"]: chosen.value };
+        await done("document_action", "RESOLVE_BLOCKING", { document_id: id, code, resolution });
+      }
+    }
+
     for (const one of told) {
-      await one.tell(desk);
-      about.push(...(await answer(asked)));
+      papers.set(await one.tell(desk), one);
+      await answer();
+      if (!manner.approvesEach) continue;
+      await pay();
+      await answer();
+      await desk.approveAll();
     }
     await pay();
-    about.push(...(await answer(asked)));
+    await answer();
     const waiting = (await questions()).filter(({ question: { code } }) =>
       onPayments.includes(code),
     );
     // What is approved may ask anew.
     for (let round = 0; round < 2; round += 1) {
       await desk.approveAll();
-      about.push(...(await answer(asked)));
+      await answer();
     }
+    const about = [...answered.keys()].map((key) => key.split(" ")[0]);
     const aside = await books.rows(
       "SELECT id FROM document WHERE stage = 'rejected' AND id <> ALL ($1)",
       [about],
@@ -129,6 +147,7 @@ export async function openHurried() {
     );
     return {
       asked,
+      again,
       waiting: waiting.length,
       aside: aside.length,
       held: held ?? { sum: 0, vat: 0 },
@@ -138,17 +157,12 @@ export async function openHurried() {
 
   return {
     close: books.close,
-    play({ papers, moved }: Pair, way: Way): Promise<Played> {
-      const { isTurned, isPaidFirst } = ways[way];
-      const payments = moved.length > 0 ? [statement(...moved.toSorted())] : [];
-      const told = isTurned ? papers.toReversed() : papers;
-      return tellAll(isPaidFirst ? [...payments, ...told] : [...told, ...payments]);
-    },
+    play,
     /** What the books hold of papers that come to them one by one, each into empty ones. */
     async alone(papers: readonly Telling[]): Promise<Held> {
       let [sum, vat] = [0, 0];
       for (const one of papers) {
-        const { held } = await tellAll([one]);
+        const { held } = await play([one], hurried);
         sum += held.sum;
         vat += held.vat;
       }
@@ -156,3 +170,5 @@ export async function openHurried() {
     },
   };
 }
+
+export type Owner = Awaited<ReturnType<typeof openOwner>>;

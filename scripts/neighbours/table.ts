@@ -1,9 +1,7 @@
 import { groupBy } from "../../platform/accounting/records/group";
 import { inColumns } from "../lib/columns";
-import { isSame, outcomes, type Result, type Table } from "./measure";
-import { ways } from "./owner";
-
-export { pairs } from "./measure";
+import { isSame, outcomes, type Result, type Table, ways } from "./measure";
+import { type GroupResult, groupOutcomes } from "./measure-groups";
 
 const places = (table: Table): readonly string[] => outcomes[table];
 
@@ -48,10 +46,14 @@ export const tablesOf = (results: readonly Result[]): readonly string[] =>
 
 const euros = ({ sum, vat }: Result["held"]) => `${sum.toFixed(2)} (VAT ${vat.toFixed(2)})`;
 
-/** Each pair with what was asked and what came of it; ways that went alike are told once. */
-export function listOf(results: readonly Result[]): string {
-  const pairs = groupBy(results, ({ table, name }) => `${table}: ${name}`);
-  return [...pairs]
+interface Story extends Pick<Result, "name" | "asked" | "waiting" | "held" | "should" | "broken"> {
+  readonly way: string;
+  readonly outcome: string;
+}
+
+/** Papers with what was asked about them and what came of it; ways that went alike are told once. */
+export function listOf(results: readonly Story[]): string {
+  return [...groupBy(results, ({ name }) => name)]
     .map(([name, own]) => {
       const stories = groupBy(own, ({ outcome, asked, waiting, held, should, broken }) =>
         [
@@ -70,4 +72,28 @@ export function listOf(results: readonly Result[]): string {
       return [name, ...told].join("\n");
     })
     .join("\n");
+}
+
+/** Each way counts: which paper came first, and when, is chance. */
+export function tableOfGroups(results: readonly GroupResult[]): string {
+  const sum = (counts: readonly number[]) => counts.reduce((all, one) => all + one, 0);
+  const rows = [
+    ...groupBy(results, ({ kind }) => kind),
+    ["all", results] as const,
+    ...groupBy(results, ({ order }) => order),
+    ...groupBy(results, ({ paid }) => paid),
+    ...groupBy(results, ({ approved }) => approved),
+  ];
+  return inColumns(
+    ["plays", ...groupOutcomes, "questions", "again"],
+    rows.map(([name, played]) => [
+      name,
+      [
+        played.length,
+        ...groupOutcomes.map((one) => played.filter(({ outcome }) => outcome === one).length),
+        sum(played.map(({ asked }) => asked.length)),
+        sum(played.map(({ again }) => again)),
+      ].map(String),
+    ]),
+  );
 }
