@@ -2,8 +2,9 @@ import { namedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { distance, isBilled, type Known, type PayablePiece } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { isBilled, type PayablePiece } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** In days: a card is paid out after a week and its weekend at most. */
@@ -18,11 +19,8 @@ interface Run<Order> {
  * A web shop's customers pay their invoices by card. Who pays that out names none of them: his money is for the oldest
  * ones that are open, less what he keeps and what he gave back to those who returned theirs.
  */
-export function proposeOrders(
-  likely: LikelyPieces,
-  movements: Known["movements"],
-): readonly Proposal[] {
-  const { movement, moved, open, payable, named, payer, isBefore, isTakings } = likely;
+export function proposeOrders(likely: Likely): readonly Proposal[] {
+  const { movement, movements, open, payable, payer, isTakings } = likely;
   const { label, amount } = movement;
   // Who kept fees of invoices before pays out no less than who pays out a till.
   const isKnown = isTakings || payer.kept !== null;
@@ -37,40 +35,36 @@ export function proposeOrders(
     );
   const orders = payable
     .filter((one) => isBilled(one) && !one.is_foreign)
-    .filter((one) => isBefore(one) && !named.has(one) && !isPaidOtherwise(one))
+    .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
   const most = usualFee(label, payer);
-  const runsLess = (returned: readonly PayablePiece[]) => {
+  const runsLess = (returned: readonly LikelyPiece[]) => {
     const back = total(returned.map((one) => one.open));
-    return runsFor(add(toCents(moved), back), orders, most).map((run) => ({
+    return runsFor(add(toCents(amount), back), orders, most).map((run) => ({
       ...run,
       returned,
       back,
     }));
   };
-  const isFromOldest = (run: Run<PayablePiece>) => run.orders[0] === orders[0];
-  const differs = ({ fee, orders: sold }: Run<PayablePiece>) =>
+  const isFromOldest = (run: Run<LikelyPiece>) => run.orders[0] === orders[0];
+  const differs = ({ fee, orders: sold }: Run<LikelyPiece>) =>
     payer.kept === null ? 0 : Math.abs(fee / total(sold.map((one) => one.open)) - payer.kept);
   const whole = runsLess([]).toSorted(
     (one, other) =>
       Number(isFromOldest(other)) - Number(isFromOldest(one)) || differs(one) - differs(other),
   );
   const credits = open.filter(
-    (one) =>
-      one.nature === "AVOIR_CLIENT" &&
-      one.sign < 0 &&
-      isBefore(one) &&
-      distance(one.date, movement.operation_date) <= 31,
+    (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
   const less = whole.some(isFromOldest)
     ? []
     : [...credits.map((one) => [one]), ...(credits.length > 1 ? [credits] : [])].flatMap(runsLess);
   const [run, another] = [...less.filter(isFromOldest), ...whole];
   const isOldest = run !== undefined && isFromOldest(run);
-  const isLate = distance(run?.orders[0]?.date, movement.operation_date) > SLOWEST;
+  const isLate = (run?.orders[0]?.apart ?? 0) > SLOWEST;
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
-  const billed = billedFee(run.fee, open, named);
+  const billed = billedFee(run.fee, open);
   const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
   const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
   return [
@@ -78,7 +72,7 @@ export function proposeOrders(
       label: joined(run.orders.length > 1 && `${run.orders.length} factures`, numbers),
       description: joined(
         [...new Set(days.map(inFewWords))].join(" – "),
-        inEuros(toEuros(add(run.fee, toCents(moved), run.back))),
+        inEuros(toEuros(add(run.fee, toCents(amount), run.back))),
         run.back > 0 && `Moins ${inEuros(toEuros(run.back))} d’avoirs`,
         fee > 0 && `Moins ${inEuros(fee)} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
       ),

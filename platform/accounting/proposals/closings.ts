@@ -1,11 +1,12 @@
-import { isNamedBy, isRemittance, namedBy } from "../records/bank-texts";
+import { isNamedBy, isOfTerminal, isRemittance, namedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { waysToCount } from "../records/till-reports";
-import { distance, isFormerDebt, type PayablePiece, pieceName } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { isSamePayer, waysToCount } from "../records/till-reports";
+import { isFormerDebt, pieceName } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
@@ -13,20 +14,38 @@ const saysDay = (text: string, date: string | null) =>
   date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
 /** Closings of the day that is told apart. Card services write the day on which they pay. */
-export const closingsOfDay = ({ movement, payable, isTakings }: LikelyPieces) =>
+export const closingsOfDay = ({ movement, payable, isTakings }: Likely) =>
   payable.filter(
     ({ party, date }) =>
       isTakings && isRemittance(movement.label) && isOfTill(party) && saysDay(movement.label, date),
   );
 
 type Ways = ReturnType<typeof waysToCount<PayableClosing>>;
-type PayableClosing = Omit<PayablePiece, "open"> & {
-  readonly piece: PayablePiece;
+type PayableClosing = Omit<LikelyPiece, "open"> & {
+  readonly piece: LikelyPiece;
   readonly open: Cents;
 };
 
 const isWhole = ([way]: Ways) =>
   way?.shares.every(({ closing, amount }) => closing.open === amount) === true;
+
+/** The day's closing has deducted what the terminal takes back by itself: its payout is so much more. */
+const refundedThatDay = ({ movement, movements }: Likely) =>
+  isOfTerminal(movement.label)
+    ? total(
+        movements
+          .filter(({ amount, label }) => amount < 0 && isOfTerminal(label))
+          .filter(({ date }) => date === movement.operation_date)
+          .map(({ amount }) => -amount),
+      )
+    : noCents;
+
+/** What he paid out besides on that day, and nothing explains yet. */
+const paidBeside = ({ movement, movements }: Likely) =>
+  movements
+    .filter(({ id, date }) => id !== movement.id && date === movement.operation_date)
+    .filter(({ label, amount }) => amount > 0 && isSamePayer(movement.label, label))
+    .map(({ amount }) => toCents(amount));
 
 /** What a customer got back was paid out first, though the closing no longer tells it. */
 function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
@@ -39,23 +58,24 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
 
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
-  likely: LikelyPieces,
-  ofDay: readonly PayablePiece[] = [],
+  likely: Likely,
+  ofDay: readonly LikelyPiece[] = [],
 ): readonly Proposal[] {
-  const { movement, moved, open, payable, closings, named, payer, refunded, isTakings, isExact } =
-    likely;
+  const { movement, open, payable, closings, payer, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
+  const paid = toCents(amount);
+  const refunded = refundedThatDay(likely);
   const kept = billedShare(likely);
   const told = open
-    .filter((one) => one.sign < 0 && named.has(one) && distance(one.date, date) <= 31)
+    .filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31)
     .map((one) => toCents(one.open));
   const invoices = besideClosings(likely);
   const invoiced = total(invoices.map((one) => one.open));
   const share = payer.billed.find(({ name }) => namedBy(label, { thirdParty: name }))?.share ?? 0;
   // What was kept of them isn't what is kept of the closings.
   const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
-  const gross = subtract(add(toCents(moved), kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
+  const gross = subtract(add(paid, kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
   const isGross = kept !== undefined || payer.debits;
   const waysFor = (amount: Cents) =>
     waysToCount(
@@ -67,7 +87,7 @@ export function proposeClosings(
         isGross,
         // A week whose commission was more than its sales is taken off the next one.
         billed: isGross ? [] : [...told, ...(told.length > 1 ? [total(told)] : [])],
-        beside: likely.beside,
+        beside: paidBeside(likely),
       },
       (ofDay.length > 0 ? ofDay : closings).map((piece) => ({
         ...piece,
@@ -83,16 +103,16 @@ export function proposeClosings(
   return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
-    const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), toCents(moved));
+    const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), paid);
     const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
     const sold = add(...shares.map(({ closing }) => closing.open));
-    const isAll = sold === toCents(moved);
+    const isAll = sold === paid;
     // Customers with an invoice of their own pay by card too.
     const isSure =
-      isTakings && isAll && !isOthers && payable.every((one) => !isExact(one) || one === first);
+      isTakings && isAll && !isOthers && payable.every((one) => !one.isExact || one === first);
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
-    const billed = billedFee(fee, kept ? [kept.bill] : open, named);
+    const billed = billedFee(fee, kept ? [kept.bill] : open);
     return [
       {
         label: [
@@ -132,14 +152,14 @@ export function proposeClosings(
  * Invoices that the service's own statement tells among its sales, and what it owed by the former books, as far as this
  * payout can hold them.
  */
-function besideClosings({ movement, payable, named }: LikelyPieces) {
+function besideClosings({ movement, payable }: Likely) {
   let left = movement.amount;
   return payable.filter((piece) => {
-    const { party, says, open, date } = piece;
+    const { party, says, open } = piece;
     const isHeld =
       !isOfTill(party) &&
-      (isNamedBy(movement.label, says) || (isFormerDebt(piece) && named.has(piece))) &&
-      (date ?? "") <= (movement.operation_date ?? "") &&
+      (isNamedBy(movement.label, says) || (isFormerDebt(piece) && piece.isNamed)) &&
+      piece.isBefore &&
       open < left;
     if (isHeld) left -= open;
     return isHeld;
@@ -150,15 +170,17 @@ function besideClosings({ movement, payable, named }: LikelyPieces) {
  * What an issuer of vouchers kept of them, or a platform of its orders, by the bill. Closings don't show it where several
  * have a part of each day's, and what one kept would be awaited from the next.
  */
-function billedShare({ movement, open, named, payer, isOfSharedOrders }: LikelyPieces) {
-  const { label, amount, operation_date } = movement;
+function billedShare({ movement, pieces, open, payer }: Likely) {
+  const { label, amount } = movement;
+  /** A platform whose orders a till adds up with those of others. */
+  const isOfSharedOrders = pieces.some(
+    ({ orders }) => orders?.is_shared && isNamedBy(label, orders.says),
+  );
   const isShared = isOfSharedOrders || meansBy(label, payer) === "vouchers";
   if (!isShared || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
-  const bills = open.filter(
-    (one) => one.sign < 0 && named.has(one) && distance(one.date, operation_date) <= 31,
-  );
+  const bills = open.filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31);
   const isKept = (fee: Cents) => isUsualFee(fee, add(paid, fee), most);
   const whole = bills.find((one) => isKept(toCents(one.open)));
   if (whole) return { bill: whole, fee: toCents(whole.open) };

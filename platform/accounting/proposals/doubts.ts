@@ -1,11 +1,11 @@
 import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed } from "./category-words";
-import { distance, isFormerDebt, type PayablePiece } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { isFormerDebt } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 import { isRatherNext } from "./paid-pieces";
 import type { Proposal } from "./proposal";
-import { roundingOf } from "./rounding";
 
 /** In days: some bill a month's price a week after they took it. */
 const HALF_A_MONTH = 15;
@@ -20,73 +20,69 @@ const namesNoCustomer = (label: string) =>
  * What was owed before the books began may be likely too.
  */
 export function doubtsOf(
-  piece: PayablePiece,
-  likely: LikelyPieces,
+  piece: LikelyPiece,
+  likely: Likely,
   isFormerLikely: boolean,
 ): Pick<Proposal, "isSure" | "isDoubtful" | "isLast"> {
-  const { movement, moved, instalments, named, isNumbered, isAlong } = likely;
-  const { isExact, isWritten, isPaidAgain } = likely;
+  const { movement, moved, instalments } = likely;
   const isBesideOthers = isOneOfSeveral(piece, likely, isFormerLikely);
   /** Who sold something before may have bought something now. */
-  const isOtherSum = piece.open === 0 && !isAlong(piece) && piece.paid !== moved;
+  const isOtherSum = piece.open === 0 && !piece.isAlong && piece.paid !== moved;
   /** Who gives a purchase back got his credit note's money already. */
-  const isReturned = piece.open === 0 && !isAlong(piece) && piece.nature.startsWith("AVOIR");
-  const isNextMonths =
-    piece.nature === "FACTURE_FOURNISSEUR" &&
-    distance(piece.date, movement.operation_date) > HALF_A_MONTH;
+  const isReturned = piece.open === 0 && !piece.isAlong && piece.nature.startsWith("AVOIR");
+  const isNextMonths = piece.nature === "FACTURE_FOURNISSEUR" && piece.apart > HALF_A_MONTH;
   const isLater =
-    !isWritten(piece) && (!isExact(piece) || isNextMonths || saysAdvance(movement.label));
+    !piece.isWritten && (!piece.isExact || isNextMonths || saysAdvance(movement.label));
   /** More than a bill, or one that came later, was paid for another one, or for one that is missing. */
   const isForAnother =
-    isAlong(piece) &&
+    piece.isAlong &&
     piece.open > 0 &&
-    !isNumbered(piece) &&
-    (isLater || (moved > piece.open && roundingOf(piece, likely) === 0 && !piece.is_foreign));
+    !piece.isNumbered &&
+    (isLater || (moved > piece.open && piece.rounding === 0 && !piece.is_foreign));
   /** A cheque that pays a part names nobody. */
-  const isPartOfUnnamed = piece.open > moved && !named.has(piece);
-  const isNotice = piece.nature === "AVIS_FISCAL" && isExact(piece) && saysNoticed(movement.label);
+  const isPartOfUnnamed = piece.open > moved && !piece.isNamed;
+  const isNotice = piece.nature === "AVIS_FISCAL" && piece.isExact && saysNoticed(movement.label);
   return {
     isSure:
-      ((isExact(piece) && named.has(piece) && !isForAnother) || instalments.includes(piece)) &&
+      ((piece.isExact && piece.isNamed && !isForAnother) || instalments.includes(piece)) &&
       !isBesideOthers,
-    isLast: isRatherNext(piece, likely),
+    isLast: isRatherNext(piece, movement),
     isDoubtful:
       isBesideOthers ||
-      isPaidAgain(piece) ||
+      piece.isPaidAgain ||
       isOtherSum ||
       isReturned ||
       isForAnother ||
       isPartOfUnnamed ||
-      !(named.has(piece) || namesNoCustomer(movement.label) || isNotice),
+      !(piece.isNamed || namesNoCustomer(movement.label) || isNotice),
   };
 }
 
 /** Another piece, or what was owed before the books, is as likely. */
-function isOneOfSeveral(piece: PayablePiece, likely: LikelyPieces, isFormerLikely: boolean) {
-  const { movement, moved, payable, instalments, named, isTakings } = likely;
-  const { isNumbered, isExact, isOfFamily, isShare, isWritten } = likely;
+function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: boolean) {
+  const { movement, moved, payable, instalments, isTakings } = likely;
   const others = payable.filter((one) => one !== piece);
-  const isPartial = (one: PayablePiece) =>
+  const isPartial = (one: LikelyPiece) =>
     one.open > moved &&
     !one.is_foreign &&
     // A customer's excess for his next repair is often as much as for the last one.
     !(movement.amount < 0 && instalments.includes(one)) &&
-    !isNumbered(one) &&
-    !isShare(one);
+    !one.isNumbered &&
+    !one.isShare;
   /** It may be all of what was owed before, or a part of another one. */
   const isPartOfAny =
     isPartial(piece) &&
-    (isFormerLikely || others.some((one) => isOfFamily(one) || (named.has(one) && isPartial(one))));
+    (isFormerLikely || others.some((one) => one.isOfFamily || (one.isNamed && isPartial(one))));
   /** A cheque names nobody, and another piece has this price too. */
   const isOfAnybody =
-    isExact(piece) && !named.has(piece) && others.some((one) => isExact(one) && isWritten(one));
+    piece.isExact && !piece.isNamed && others.some((one) => one.isExact && one.isWritten);
   /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
   const isForFormer =
     movement.amount > 0 &&
     !isTakings &&
-    !isNumbered(piece) &&
+    !piece.isNumbered &&
     !isFormerDebt(piece) &&
     (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID) &&
-    (isFormerLikely || payable.some((one) => isFormerDebt(one) && named.has(one)));
+    (isFormerLikely || payable.some((one) => isFormerDebt(one) && one.isNamed));
   return isPartOfAny || isOfAnybody || isForFormer;
 }

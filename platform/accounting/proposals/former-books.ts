@@ -2,8 +2,8 @@ import { isByCard, isDirectDebit, isRemittance, meansOf } from "../records/bank-
 import { daysBetween } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
-import { isFormerDebt, type Known, type PayablePiece, pieceName } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { isFormerDebt, type PayablePiece, pieceName } from "./known";
+import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
 
 /** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
@@ -27,21 +27,18 @@ export interface Former {
  * piece isn't here, and none of ours is paid by it.
  */
 export function proposeFormer(
-  { categories, begun }: Known,
-  likely: LikelyPieces,
+  likely: Likely,
   closing: Proposal | undefined,
   isInvoiced: boolean,
 ): Former | undefined {
-  const { movement, moved, payer, pieces, payable, named, isExact, isWritten, isTakings } = likely;
+  const { movement, moved, payer, pieces, payable, isTakings, categories, begun } = likely;
   const { amount, label, operation_date: date } = movement;
   const days = begun && date ? daysBetween(begun, date) : -1;
   const isIn = amount > 0;
   const rest = rests
     .flatMap((code) => categories.filter(({ category }) => category === code))
     .find(({ side }) => isIn || side !== "IN");
-  const isNamed = payable.some(
-    (piece) => isFormerDebt(piece) && (named.has(piece) || isExact(piece)),
-  );
+  const isNamed = payable.some((piece) => isFormerDebt(piece) && (piece.isNamed || piece.isExact));
   const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
   if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
   /** Energy is billed after its instalments. Where it is billed each month, the next bill is of about this sum. */
@@ -50,8 +47,8 @@ export function proposeFormer(
   /** A bill of now that this may pay, in part or at its own rate. */
   const isOwed = payable.some(
     (piece) =>
-      (isIn || isWritten(piece) || isBilledLater(piece)) &&
-      (isExact(piece) || (!isIn && named.has(piece) && (piece.is_foreign || piece.open > moved))),
+      (isIn || piece.isWritten || isBilledLater(piece)) &&
+      (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
   );
   const isPaidSo = ({ open, paid, date }: PayablePiece) =>
     open === 0 && paid === moved && (date ?? "") >= begun;
@@ -77,10 +74,10 @@ export function proposeFormer(
       return !isOwed && (soldByThen < moved || isSooner) ? "first" : "beside";
     }
     // His bill of now was paid by the same sum: the next one lacks.
-    if (isDirectDebit(label) && pieces.some((one) => named.has(one) && isPaidSo(one))) {
+    if (isDirectDebit(label) && pieces.some((one) => one.isNamed && isPaidSo(one))) {
       return undefined;
     }
-    if (named.size > 0) return isIn || isOwed ? "beside" : "first";
+    if (pieces.some(({ isNamed }) => isNamed)) return isIn || isOwed ? "beside" : "first";
     // Who takes money each month has a bill of now.
     return isDirectDebit(label) ? undefined : "last";
   };
@@ -110,8 +107,7 @@ export function proposeFormer(
  * was sold before, rather than in the week that still runs. Each later payout would lag behind otherwise.
  */
 export function proposeSharedWeek(
-  { categories, begun }: Known,
-  { movement, payer, pieces }: LikelyPieces,
+  { movement, payer, pieces, categories, begun }: Likely,
   closing: Proposal | undefined,
 ): readonly Proposal[] {
   const { operation_date: date } = movement;

@@ -2,8 +2,8 @@ import { isRemittance, saysCheques } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { meansBy } from "../records/takings";
 import { saysClaim } from "./category-words";
-import { distance, isBilled } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { isBilled } from "./known";
+import type { Likely } from "./likely";
 
 /** In days: a cheque or a card is there soon after the work. */
 const SOON = 14;
@@ -13,18 +13,18 @@ const MOST = 3;
 const ROUND = 1000;
 
 /** Customers' invoices of which a movement is likely a part, though neither their name nor their amount tells it. */
-export function partlyPaid(likely: LikelyPieces) {
-  const { movement, moved, payable, payer, named, isWritten } = likely;
-  const { label, amount, operation_date: date } = movement;
+export function partlyPaid(likely: Likely) {
+  const { movement, moved, payable, payer } = likely;
+  const { label, amount } = movement;
   const larger = payable.filter(
     (piece) =>
-      amount > 0 && isBilled(piece) && !piece.is_foreign && piece.open > moved && isWritten(piece),
+      amount > 0 && isBilled(piece) && !piece.is_foreign && piece.open > moved && piece.isWritten,
   );
   const isLessExcess = ({ open }: (typeof larger)[number]) =>
     open <= 2 * moved && (toCents(open) - toCents(moved)) % ROUND === 0;
   const insured = saysClaim(label) ? larger.filter(isLessExcess) : [];
-  const ofNamed = insured.filter((piece) => named.has(piece));
-  const recent = larger.filter((piece) => distance(piece.date, date) <= SOON);
+  const ofNamed = insured.filter((piece) => piece.isNamed);
+  const recent = larger.filter((piece) => piece.apart <= SOON);
   const isOfCustomer =
     (saysCheques(label) || isRemittance(label)) &&
     meansBy(label, payer) !== "vouchers" &&

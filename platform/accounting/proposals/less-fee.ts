@@ -4,45 +4,41 @@ import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { distance, type PayablePiece, pieceName } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { type PayablePiece, pieceName } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 import { feeLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
-export function proposeLessFee(
-  likely: LikelyPieces,
-  ofDay: readonly PayablePiece[],
-): readonly Proposal[] {
-  const { movement, open, payable, named, isBefore, isTakings } = likely;
-  const most = usualFee(movement.label, likely.payer);
+export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): readonly Proposal[] {
+  const { movement, open, payable, payer, isTakings } = likely;
+  const most = usualFee(movement.label, payer);
   if (movement.amount <= 0) return [];
   const monthsEnd = endOfMonth(movement.operation_date ?? "9999-12-31");
   /** The closing of a month comes after its payouts. */
-  const isLater = (piece: PayablePiece) =>
-    !isBefore(piece) && isOfTill(piece.party) && (piece.date ?? "") <= monthsEnd;
+  const isLater = (piece: LikelyPiece) =>
+    !piece.isBefore && isOfTill(piece.party) && (piece.date ?? "") <= monthsEnd;
   /** Platforms pay as a guest comes, and his invoice bears the day on which he leaves. */
-  const isAhead = (piece: PayablePiece) =>
-    !isBefore(piece) &&
-    !isOfTill(piece.party) &&
-    distance(piece.date, movement.operation_date) <= 31;
+  const isAhead = (piece: LikelyPiece) =>
+    !piece.isBefore && !isOfTill(piece.party) && piece.apart <= 31;
   const sales = (ofDay.length > 0 ? ofDay : payable)
-    .filter((piece) => !named.has(piece) && !piece.is_foreign)
-    .filter((piece) => isBefore(piece) || isLater(piece) || isAhead(piece));
+    .filter((piece) => !piece.isNamed && !piece.is_foreign)
+    .filter((piece) => piece.isBefore || isLater(piece) || isAhead(piece));
   const against = open.filter(({ sign }) => sign < 0);
   /** Where the bank names nobody, fees are billed by whoever sends no money under his own name. */
   const isUnnamed = ({ category, party: thirdParty }: PayablePiece) =>
     category === "services_bancaires" &&
     signsOf(movement.label).length === 0 &&
-    !likely.payer.others.some((label) => namedBy(label, { thirdParty }));
+    !payer.others.some((label) => namedBy(label, { thirdParty }));
   const found = sales.flatMap((sale): readonly Proposal[] => {
     // A platform tells by name whom it paid back.
     const refunds = against.filter(
       (piece) =>
-        isBefore(piece) &&
+        piece.isBefore &&
         (isNamedBy(movement.label, piece.says) ||
           (piece.party !== null && piece.party === sale.party)),
     );
-    const { kept } = likely.payer;
+    const { kept } = payer;
     const differs = (fee: number) => Math.abs(fee / sale.open - (kept ?? 0));
     const [likeliest] = [refunds, []].flatMap((taken) => {
       const back = taken.reduce((sum, one) => sum + toCents(one.open), 0);
@@ -50,11 +46,11 @@ export function proposeLessFee(
       const fee = cents / 100;
       const bills = against.filter((one) => !taken.includes(one));
       // Billed, it counts there already, and the bill is paid by it.
-      const bill = bills.find((one) => one.open === fee && (named.has(one) || isUnnamed(one)));
+      const bill = bills.find((one) => one.open === fee && (one.isNamed || isUnnamed(one)));
       // A month's bill is for several payouts.
-      const monthly = back > 0 ? bills.find((one) => named.has(one) && one.open > fee) : undefined;
+      const monthly = back > 0 ? bills.find((one) => one.isNamed && one.open > fee) : undefined;
       // A platform that brings the customers keeps more, and bills it.
-      const isBilled = bill !== undefined && named.has(bill);
+      const isBilled = bill?.isNamed === true;
       // A bill tells the fees of all payouts: the last one leaves just its sum of the closing.
       const sold = bill ? sale.open + sale.paid : sale.open;
       const isTold = isAhead(sale) ? isBilled : bill !== undefined || !isLater(sale);

@@ -1,13 +1,13 @@
 import { isNamedBy, isOfTerminal } from "../records/bank-texts";
 import { subtract, toCents, total } from "../records/money";
 import { inFewWords, joined } from "../records/texts";
-import { type Known, pieceName } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { pieceName } from "./known";
+import type { Likely } from "./likely";
 import { saysGivenBack } from "./paid-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 
 /** The closing of which the bank's terminal paid out just so much more than it tells. */
-const paidOutTooMuch = ({ movement, moved, pieces }: LikelyPieces) =>
+const paidOutTooMuch = ({ movement, moved, pieces }: Likely) =>
   isOfTerminal(movement.label) && movement.amount < 0
     ? pieces.find(({ means }) => {
         const cards = means?.payouts.filter(({ label }) => isOfTerminal(label)) ?? [];
@@ -17,11 +17,8 @@ const paidOutTooMuch = ({ movement, moved, pieces }: LikelyPieces) =>
     : undefined;
 
 /** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
-export function proposeNetClosing(
-  { netClosing: closing }: Known,
-  likely: LikelyPieces,
-): readonly Proposal[] {
-  const { movement, pieces } = likely;
+export function proposeNetClosing(likely: Likely): readonly Proposal[] {
+  const { movement, pieces, netClosing: closing } = likely;
   const own = paidOutTooMuch(likely);
   if (own) {
     return [

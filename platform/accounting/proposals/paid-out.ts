@@ -5,7 +5,7 @@ import { proposeOrders } from "./card-orders";
 import { closingsOfDay, proposeClosings } from "./closings";
 import { isBilled, type Known, type Movement } from "./known";
 import { proposeLessFee } from "./less-fee";
-import { type LikelyPieces, likelyPieces } from "./likely-pieces";
+import { type Likely, likelyFor } from "./likely";
 import { choicesOf, type Proposal } from "./proposal";
 
 const isSameSale = (one: Proposal, other: Proposal) =>
@@ -15,16 +15,16 @@ const isSameSale = (one: Proposal, other: Proposal) =>
  * Sales for which a service, a platform or the bank's terminal sent the money: invoices that were paid by card, closings
  * that count what was sold, and one sale less its fee. Each sale is told once, and none that stands among `together`.
  */
-export function proposePaidOut(known: Known, likely: LikelyPieces, together: readonly Proposal[]) {
-  const { movement, payable, payer, named, isTakings } = likely;
+export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
+  const { movement, payable, payer, isTakings } = likely;
   const isApart = (one: Proposal) => !together.some((other) => isSameSale(one, other));
   const ofDay = closingsOfDay(likely);
   const isOfCustomer =
     isOfTreasury(movement.label) ||
     namesPerson(movement.label) ||
     // Who owes an invoice himself pays none of others.
-    (!isTakings && payable.some((one) => named.has(one) && isBilled(one)));
-  const orders = (isOfCustomer ? [] : proposeOrders(likely, known.movements)).filter(isApart);
+    (!isTakings && payable.some((one) => one.isNamed && isBilled(one)));
+  const orders = (isOfCustomer ? [] : proposeOrders(likely)).filter(isApart);
   const ordered = choicesOf(orders);
   const lessFee = (isOfCustomer ? [] : proposeLessFee(likely, ofDay)).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
@@ -78,7 +78,7 @@ export function closingsBeside(
 ): readonly Proposal[] | "above" {
   if (known.payer.told === "other") return [];
   const told = choicesOf(proposed);
-  const found = proposeClosings(likelyPieces(known, movement));
+  const found = proposeClosings(likelyFor(known, movement));
   const others = found.filter(
     ({ lines }) => !lines.some(({ choice }) => choice && told.has(choice)),
   );

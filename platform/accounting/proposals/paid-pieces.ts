@@ -1,6 +1,7 @@
 import { plainWords } from "../records/names";
-import { distance, type PayablePiece } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import type { Movement } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 
 /** "CHEQUE IMPAYE 7781299": the bank names neither who wrote it nor his invoice. */
 export const saysBounced = (text: string) => /\b(impayes?|rejet\w*)\b/.test(plainWords(text));
@@ -18,38 +19,34 @@ const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text)
 const SOON = 20;
 
 /** A month's fee is often paid before its invoice is written, and then looks like that of the last month. */
-export const isRatherNext = (
-  piece: PayablePiece,
-  { movement, isPaidAgain }: Pick<LikelyPieces, "movement" | "isPaidAgain">,
-) =>
-  movement.amount > 0 && isPaidAgain(piece) && distance(piece.date, movement.operation_date) > SOON;
+export const isRatherNext = ({ isPaidAgain, apart }: LikelyPiece, { amount }: Movement) =>
+  amount > 0 && isPaidAgain && apart > SOON;
 
 /** Pieces that are paid already, and that a movement may pay once more or give back. */
-export function paidPieces(likely: LikelyPieces) {
-  const { movement, moved, pieces, payable, named, isExpected, isAlong, isTaken, isPaidAgain } =
-    likely;
+export function paidPieces(likely: Likely) {
+  const { movement, moved, pieces, payable, isExpected, isTaken } = likely;
   /** A bill of each month: what is paid once more has one of its own. */
-  const isSeries = ({ party }: PayablePiece) =>
-    pieces.filter((one) => one.party === party && one.open === 0 && isAlong(one)).length > 1;
+  const isSeries = ({ party }: LikelyPiece) =>
+    pieces.filter((one) => one.party === party && one.open === 0 && one.isAlong).length > 1;
   /** Nobody takes the same bill again weeks later: only its next one is missing. So is that of a rent. */
-  const isNext = (piece: PayablePiece) =>
+  const isNext = (piece: LikelyPiece) =>
     movement.amount < 0 &&
     piece.paid === moved &&
     (isTaken || piece.category === "loyer") &&
-    distance(piece.date, movement.operation_date) > SOON;
+    piece.apart > SOON;
   const settled = pieces
-    .filter((piece) => piece.open === 0 && named.has(piece))
-    .filter((piece) => !isAlong(piece) || !(isSeries(piece) || isNext(piece)))
+    .filter((piece) => piece.open === 0 && piece.isNamed)
+    .filter((piece) => !piece.isAlong || !(isSeries(piece) || isNext(piece)))
     // While an invoice of 100 is open, 100 are hardly for last month's, nor for one of 250 that is paid already.
-    .filter((piece) => !isExpected || (piece.paid === moved && !isAlong(piece)));
+    .filter((piece) => !isExpected || (piece.paid === moved && !piece.isAlong));
   /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */
-  const isOnceMore = (piece: PayablePiece) =>
-    isPaidAgain(piece) && piece.paid === moved && !payable.some((one) => named.has(one));
+  const isOnceMore = (piece: LikelyPiece) =>
+    piece.isPaidAgain && piece.paid === moved && !payable.some((one) => one.isNamed);
   return {
     onceMore: settled.filter(isOnceMore),
     others: settled.filter((piece) => !isOnceMore(piece)),
     takenBack: pieces
-      .filter((piece) => saysTakenBack(movement.label) && !named.has(piece) && !isAlong(piece))
+      .filter((piece) => saysTakenBack(movement.label) && !piece.isNamed && !piece.isAlong)
       .filter(({ open, paid }) => open === 0 && paid === moved),
   };
 }

@@ -1,6 +1,7 @@
 import { type Cents, toCents, toEuros } from "../records/money";
 import { effectOf } from "../records/settling";
 import type { Movement, PayablePiece } from "./known";
+import type { LikelyPiece } from "./likely-piece";
 
 /** What a part of a movement was for: a piece, a category, another movement, or what it lacks to them. */
 export interface ProposedLine {
@@ -63,13 +64,9 @@ export const feeLine = (fee: number): ProposedLine => ({ kind: "FEE", choice: ""
  * What was kept, as it is billed: it counts there already, and this part of the bill is paid by it. The last payout of a
  * month may close two bills.
  */
-export function billedFee(
-  fee: Cents,
-  open: readonly PayablePiece[],
-  named: ReadonlySet<PayablePiece>,
-): readonly ProposedLine[] {
+export function billedFee(fee: Cents, open: readonly LikelyPiece[]): readonly ProposedLine[] {
   if (fee <= 0) return [];
-  const bills = open.filter((one) => one.sign < 0 && named.has(one));
+  const bills = open.filter((one) => one.sign < 0 && one.isNamed);
   const whole = bills.find((one) => toCents(one.open) >= fee);
   let left: number = fee;
   const parts = (whole ? [whole] : bills.toSorted(byDate)).flatMap((bill) => {

@@ -1,8 +1,9 @@
 import { isOfTill } from "../records/settling";
 import { type Former, proposeFormer, proposeSharedWeek } from "./former-books";
 import { partlyPaid } from "./invoice-parts";
-import type { Known, Movement, PayablePiece } from "./known";
-import { type LikelyPieces, likelyPieces } from "./likely-pieces";
+import type { Known, Movement } from "./known";
+import { likelyFor } from "./likely";
+import { byAge, type LikelyPiece } from "./likely-piece";
 import { proposeNetClosing } from "./net-closing";
 import { proposePiece } from "./one-piece";
 import { proposePaidOut } from "./paid-out";
@@ -15,21 +16,21 @@ import { proposeCategories } from "./without-piece";
 
 /** What a movement was most likely for: the kinds of proposals in their order. */
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
-  const likely = likelyPieces(known, movement);
-  const { payable, instalments, named, isExact, isBefore, byAge } = likely;
+  const likely = likelyFor(known, movement);
+  const { moved, payable, instalments } = likely;
   const sums = proposeSums(likely);
   const together = sums.length > 0 ? sums : proposeNetRents(likely);
-  const paidOut = proposePaidOut(known, likely, together);
+  const paidOut = proposePaidOut(likely, together);
   const { closings } = paidOut;
   /** The closing that was found has just this sum: one of long before that has as much left is less likely. */
-  const isCounted = payable.some((one) => isExact(one) && choicesOf(closings).has(one.id));
-  const netClosing = proposeNetClosing(known, likely);
+  const isCounted = payable.some((one) => one.isExact && choicesOf(closings).has(one.id));
+  const netClosing = proposeNetClosing(likely);
   const paid = paidPieces(likely);
   const parts = partlyPaid(likely);
-  const transfers = proposeTransfers(movement, known.movements);
-  const former = proposeFormer(known, likely, closings[0], paidOut.isInvoiced);
+  const transfers = proposeTransfers(likely);
+  const former = proposeFormer(likely, closings[0], paidOut.isInvoiced);
   const ofBefore = (place: Former["place"]) => (former?.place === place ? [former.proposal] : []);
-  const propose = (piece: PayablePiece) => proposePiece(piece, likely, former !== undefined);
+  const propose = (piece: LikelyPiece) => proposePiece(piece, likely, former !== undefined);
   const told = new Set([
     ...choicesOf([...together, ...netClosing]),
     ...paidOut.told,
@@ -38,29 +39,31 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const found = [
     ...netClosing.filter(({ isSure }) => isSure),
     ...payable
-      .filter((piece) => isExact(piece) && named.has(piece))
-      .toSorted(byAge)
+      .filter((piece) => piece.isExact && piece.isNamed)
+      .toSorted(byAge(movement))
       .map(propose),
     ...instalments.map(propose),
     ...together,
     ...transfers.usual,
     ...parts.byInsurer.map(propose),
-    ...proposeCategories(known, movement, likely),
+    ...proposeCategories(likely),
     ...ofBefore("first"),
     ...paid.onceMore.map(propose),
     ...paidOut.order,
     // Its amount or its name alone.
     ...payable
-      .filter((piece) => isExact(piece) !== named.has(piece) && !told.has(piece.id))
-      .filter((piece) => !instalments.includes(piece) && !isUnlikely(piece, likely, known))
+      .filter((piece) => piece.isExact !== piece.isNamed && !told.has(piece.id))
+      .filter((piece) => !instalments.includes(piece) && !isUnlikely(piece, likely))
       // The next days of a salon take cheques of the same price.
       .filter(
         (piece) =>
-          closings.length === 0 || !isOfTill(piece.party) || (isBefore(piece) && !isCounted),
+          closings.length === 0 || !isOfTill(piece.party) || (piece.isBefore && !isCounted),
       )
-      .toSorted((one, other) => rank(one, likely) - rank(other, likely) || byAge(one, other))
+      .toSorted(
+        (one, other) => rank(one, moved) - rank(other, moved) || byAge(movement)(one, other),
+      )
       .map(propose),
-    ...proposeSharedWeek(known, likely, closings[0]),
+    ...proposeSharedWeek(likely, closings[0]),
     ...paidOut.inARow.toSpliced(1, 0, ...ofBefore("beside")),
     ...transfers.slow,
     ...paidOut.lessFee,
@@ -73,7 +76,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
 }
 
 /** 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then. */
-const rank = (piece: PayablePiece, { moved, isBefore, isOfFamily }: LikelyPieces) =>
-  (isOfFamily(piece) ? -4 : 0) +
+const rank = (piece: LikelyPiece, moved: number) =>
+  (piece.isOfFamily ? -4 : 0) +
   (piece.open < moved && !piece.is_foreign ? 2 : 0) +
-  (isBefore(piece) ? 0 : 1);
+  (piece.isBefore ? 0 : 1);

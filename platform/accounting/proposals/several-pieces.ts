@@ -11,8 +11,8 @@ import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { inEuros, joined } from "../records/texts";
 import { saysClaim } from "./category-words";
-import { distance, type PayablePiece } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import type { Likely } from "./likely";
+import { byAge, type LikelyPiece } from "./likely-piece";
 import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
 
 /** Of more pieces too many sums are possible to mean anything, unless it takes only a few of them. */
@@ -23,17 +23,17 @@ const FEW = 4;
 /** In days: who paid for the company gets it back with the next wages, or a month later. */
 const COSTS = 62;
 
-const isPayslip = ({ nature }: PayablePiece) => nature === "BULLETIN_PAIE";
+const isPayslip = ({ nature }: LikelyPiece) => nature === "BULLETIN_PAIE";
 
 /**
  * Some of these pieces that come to exactly so many cents, less their credit notes: as few as can be, for many come to
  * any sum by chance.
  */
 function summingUpTo(
-  pieces: readonly PayablePiece[],
+  pieces: readonly LikelyPiece[],
   cents: number,
   sign: number,
-): readonly PayablePiece[] | undefined {
+): readonly LikelyPiece[] | undefined {
   const sums = pieces.map((piece) => piece.sign * sign * toCents(piece.open));
   /** The places of so many that come to the rest, from one place on. */
   const placesOf = (
@@ -59,36 +59,37 @@ function summingUpTo(
 
 /** A month's receipts, whose invoice rounds its VAT once: they may lack a cent each. */
 function ofOneMonth(
-  pieces: readonly PayablePiece[],
+  pieces: readonly LikelyPiece[],
   cents: number,
   sign: number,
-): readonly PayablePiece[] | undefined {
+): readonly LikelyPiece[] | undefined {
   const months = groupBy(pieces, ({ date }) => date?.slice(0, 7) ?? "");
   return [...months.values()].find(
     (own) => Math.abs(cents - sumOf(own, sign)) <= own.length && own.length > 1,
   );
 }
 
-const sumOf = (pieces: readonly PayablePiece[], sign: number) =>
+const sumOf = (pieces: readonly LikelyPiece[], sign: number) =>
   pieces.reduce((sum, piece) => sum + piece.sign * sign * toCents(piece.open), 0);
 
 /** No cheque was taken in after its deposit. */
-const wasThere = (piece: PayablePiece, { isBefore, isWritten }: LikelyPieces) =>
-  isOfTill(piece.party) ? isBefore(piece) : isWritten(piece);
+const wasThere = ({ party, isBefore, isWritten }: LikelyPiece) =>
+  isOfTill(party) ? isBefore : isWritten;
 
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
-export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isAlong, isBefore, isExact, byAge } = likely;
+export function proposeSums(likely: Likely): readonly Proposal[] {
+  const { movement, moved, pieces, open, payable } = likely;
   // Who tells the number of a bill takes its credit note off all the same.
-  const isTakenOff = (piece: PayablePiece) =>
-    !isAlong(piece) && [...named].some(({ party }) => party !== null && party === piece.party);
+  const isTakenOff = (piece: LikelyPiece) =>
+    !piece.isAlong &&
+    pieces.some(({ isNamed, party }) => isNamed && party !== null && party === piece.party);
   // What an employee paid himself bears his name beside that of the shop, and often comes with his wages.
-  const isOfPerson = (piece: PayablePiece) =>
+  const isOfPerson = (piece: LikelyPiece) =>
     piece.nature === "FRAIS" && isNamedBy(movement.label, piece.says);
   const ofOneParty = groupBy(
     open
-      .filter((piece) => named.has(piece) || isTakenOff(piece) || isOfPerson(piece))
-      .toSorted(byAge),
+      .filter((piece) => piece.isNamed || isTakenOff(piece) || isOfPerson(piece))
+      .toSorted(byAge(movement)),
     (piece) => (isOfPerson(piece) ? piece.says : piece.party) ?? "",
   );
   // The bank tells a deposit of cheques in one sum, and nobody who wrote them, as of what a public accountant or the
@@ -96,14 +97,14 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
   const isOfSeveral =
     saysCheques(movement.label) || isOfTreasury(movement.label) || saysClaim(movement.label);
   // A supplier's credit note is mostly taken off his next bill.
-  const isRefund = ({ nature }: PayablePiece) => nature === "AVOIR_FOURNISSEUR";
+  const isRefund = ({ nature }: LikelyPiece) => nature === "AVOIR_FOURNISSEUR";
   const customers =
-    movement.amount > 0 && isOfSeveral && !payable.some(isExact)
+    movement.amount > 0 && isOfSeveral && !payable.some(({ isExact }) => isExact)
       ? [
           [
             "",
             payable
-              .filter((piece) => wasThere(piece, likely))
+              .filter(wasThere)
               .toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other))),
           ] as const,
         ]
@@ -113,17 +114,14 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
     ? []
     : [["Salaires", payable.filter(isPayslip)] as const];
   // Others bear the names of shops alone.
-  const isCost = (piece: PayablePiece) =>
-    piece.nature === "FRAIS" &&
-    !piece.says &&
-    isBefore(piece) &&
-    distance(piece.date, movement.operation_date) <= COSTS;
+  const isCost = (piece: LikelyPiece) =>
+    piece.nature === "FRAIS" && !piece.says && piece.isBefore && piece.apart <= COSTS;
   const costs =
     saysCosts(movement.label) && !open.some(isOfPerson)
       ? [["Notes de frais", payable.filter(isCost)] as const]
       : [];
   /** Flat prices come to a sum in several ways. */
-  const isOneOfSeveral = (own: readonly PayablePiece[], found: readonly PayablePiece[]) =>
+  const isOneOfSeveral = (own: readonly LikelyPiece[], found: readonly LikelyPiece[]) =>
     own === customers[0]?.[1] &&
     found.some((piece) => {
       const others = own.filter((one) => one !== piece);
@@ -142,7 +140,7 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
         label: joined(party, `${found.length} pièces`),
         description: joined(
           ...found.map((piece) => {
-            const sum = inEuros(isAlong(piece) ? piece.open : -piece.open);
+            const sum = inEuros(piece.isAlong ? piece.open : -piece.open);
             // Two customers may owe the same.
             return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
           }),
@@ -161,14 +159,14 @@ export function proposeSums(likely: LikelyPieces): readonly Proposal[] {
 const MOST_REPAIRS = 5;
 
 /** A manager pays out rents less his own bill, and less those of others that he paid from them, as for a repair. */
-export function proposeNetRents(likely: LikelyPieces): readonly Proposal[] {
-  const { movement, moved, open, payable, named, isTakings, isAlong, isBefore, isExact } = likely;
-  if (movement.amount <= 0 || isTakings || payable.some((one) => named.has(one) && isExact(one))) {
+export function proposeNetRents(likely: Likely): readonly Proposal[] {
+  const { movement, moved, open, payable, isTakings } = likely;
+  if (movement.amount <= 0 || isTakings || payable.some((one) => one.isNamed && one.isExact)) {
     return [];
   }
-  const bills = open.filter((one) => !isAlong(one) && isBefore(one) && !one.is_foreign);
+  const bills = open.filter((one) => !one.isAlong && one.isBefore && !one.is_foreign);
   // Other customers who bill the company too pay a part of theirs, and get their own money apart.
-  const paidOut = payable.filter((one) => isRent(one.category) && named.has(one));
+  const paidOut = payable.filter((one) => isRent(one.category) && one.isNamed);
   return paidOut.flatMap((rents): readonly Proposal[] => {
     const own = bills.filter((one) => one.party !== null && one.party === rents.party);
     const kept = toCents(rents.open) - toCents(moved) - sumOf(own, -1);

@@ -2,16 +2,16 @@ import { subtract, toCents, toEuros } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import { categoriesTold } from "./categories-told";
 import { bankWords } from "./category-words";
-import type { Known, Movement } from "./known";
+import type { Likely } from "./likely";
 import type { Proposal, ProposedLine } from "./proposal";
 
 const isTaxOffice = /\b(dgfip|d[dr]fip|impots?|tresor public|sie)\b/;
 
 /** What was declared to the tax office and is paid now. More than that has another reason, which is asked for. */
-export function proposeTaxes(known: Known, movement: Movement): readonly Proposal[] {
-  const { categories, taxes } = known;
+export function proposeTaxes(likely: Likely): readonly Proposal[] {
+  const { movement, categories, taxes } = likely;
   if (movement.amount >= 0) return [];
-  const told = categoriesTold(known, movement);
+  const told = categoriesTold(likely, movement);
   const moved = toCents(-movement.amount);
   const fitting = taxes.filter(({ category }) =>
     told.length > 0

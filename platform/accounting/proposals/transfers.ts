@@ -2,6 +2,7 @@ import { isDirectDebit, saysCheques } from "../records/bank-texts";
 import { withoutAccents } from "../records/names";
 import { inFewWords, joined } from "../records/texts";
 import { distance, type Movement, type OpenMovement } from "./known";
+import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
 
 /** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
@@ -57,7 +58,7 @@ export function otherSidesOf(
 }
 
 /** The usual ones, and those that took long where there is none. */
-export function proposeTransfers(movement: Movement, movements: readonly OpenMovement[]) {
+export function proposeTransfers({ movement, movements }: Likely) {
   const propose = ({ movement: other, isUndone }: OtherSide): Proposal => ({
     label: joined(isUndone ? "Annulation" : "Virement entre comptes", other.label),
     description: joined(other.date && inFewWords(other.date), other.bank),

@@ -1,44 +1,38 @@
 import { isByCard, namedBy, saysAdvance, saysCosts, saysWhole } from "../records/bank-texts";
-import type { Known, PayablePiece } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
-import { roundingOf } from "./rounding";
+import type { Movement } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 
 /** A piece whose name fits, or nearly its amount, though the movement was rather for one that is missing. */
-export const isUnlikely = (piece: PayablePiece, likely: LikelyPieces, known: Known) =>
-  isOtherPurchase(piece, likely) ||
-  isBeside(piece, likely) ||
-  isForAnotherMovement(piece, likely, known);
+export const isUnlikely = (piece: LikelyPiece, likely: Likely) =>
+  isOtherPurchase(piece, likely.movement) ||
+  isBeside(piece, likely.movement) ||
+  isForAnotherMovement(piece, likely);
 
 /**
  * A receipt was paid in one sum, and a bill is hardly ever paid in part: its own paper is missing, unless the bank
  * says the whole name.
  */
-function isOtherPurchase(piece: PayablePiece, likely: LikelyPieces) {
-  const { movement, isExact, isNumbered, isShare, isWritten } = likely;
-  const isPart =
-    movement.amount < 0 && !piece.is_foreign && !isExact(piece) && roundingOf(piece, likely) === 0;
+function isOtherPurchase(piece: LikelyPiece, { amount, label }: Movement) {
+  const isPart = amount < 0 && !piece.is_foreign && !piece.isExact && piece.rounding === 0;
   if (!isPart || piece.nature === "FRAIS") return isPart;
-  if (piece.nature !== "FACTURE_FOURNISSEUR" || isNumbered(piece)) return false;
-  return isByCard(movement.label)
-    ? !(isShare(piece) && isWritten(piece))
-    : !saysWhole(movement.label, piece.party ?? "");
+  if (piece.nature !== "FACTURE_FOURNISSEUR" || piece.isNumbered) return false;
+  return isByCard(label)
+    ? !(piece.isShare && piece.isWritten)
+    : !saysWhole(label, piece.party ?? "");
 }
 
 /** A deposit was taken off the invoice that came later, and costs that were paid for the company are no part of wages. */
-const isBeside = (piece: PayablePiece, { movement, isExact, isWritten }: LikelyPieces) =>
-  !isExact(piece) &&
-  ((saysAdvance(movement.label) && !isWritten(piece)) ||
-    (saysCosts(movement.label) && piece.nature === "BULLETIN_PAIE"));
+const isBeside = (piece: LikelyPiece, { label }: Movement) =>
+  !piece.isExact &&
+  ((saysAdvance(label) && !piece.isWritten) ||
+    (saysCosts(label) && piece.nature === "BULLETIN_PAIE"));
 
 /** Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038. */
-const isForAnotherMovement = (
-  piece: PayablePiece,
-  { movement, named, isExact, isNumbered }: LikelyPieces,
-  { movements }: Known,
-) =>
-  !isExact(piece) &&
-  named.has(piece) &&
-  !isNumbered(piece) &&
+const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likely) =>
+  !piece.isExact &&
+  piece.isNamed &&
+  !piece.isNumbered &&
   movements.some(
     ({ id, amount, label }) =>
       id !== movement.id &&

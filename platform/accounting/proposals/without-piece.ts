@@ -3,75 +3,75 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
 import { noticed } from "./category-words";
-import { fitsSide, isBilled, type Known, type Movement } from "./known";
-import type { LikelyPieces } from "./likely-pieces";
+import { fitsSide, isBilled } from "./known";
+import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeTaxes } from "./taxes";
 
 const paidAhead = "avances_acomptes_personnel";
 
-/** What such a movement was for before, and what the bank's words say. */
-export function proposeCategories(
-  known: Known,
-  movement: Movement,
-  { moved, payable, named, instalments, isExact }: LikelyPieces,
-) {
-  const { categories, usual } = known;
-  /**
-   * Told without its paper, which is there, a cost would stand in the books twice. Banks write "DGFIP" for the office
-   * whose whole name is on the notice.
-   */
-  const hasPaper = (category: string | undefined) =>
-    instalments.length > 0 ||
-    payable.some(
-      (piece) =>
-        isExact(piece) &&
-        ((piece.nature === "AVIS_FISCAL"
-          ? noticed.includes(category ?? "")
-          : piece.category === category) ||
-          (category === "indemnite_assurance" && isBilled(piece))),
-    );
-  /** Insurers pay customers' invoices, of several in one sum, without the excess, which may still be open. */
-  const isForCustomer = (category: string) =>
-    category === "indemnite_assurance" &&
-    payable.filter(isBilled).reduce((sum, { open }) => sum + open, 0) > moved;
-  const taxes = proposeTaxes(known, movement).filter(({ lines }) => !hasPaper(lines[0]?.choice));
+/** What the books owe without a piece, or what the movement's text means. */
+export function proposeCategories(likely: Likely): readonly Proposal[] {
+  const taxes = proposeTaxes(likely).filter(({ lines }) => !hasPaper(lines[0]?.choice, likely));
   if (taxes.length > 0) return taxes;
-  const rent = rentPaid(known.rents, movement.label, -movement.amount);
+  const rent = hasPaper("location_materiel", likely) ? [] : proposeRent(likely);
+  return rent.length > 0 ? rent : proposeByText(likely);
+}
+
+/**
+ * Told without its paper, which is there, a cost would stand in the books twice. Banks write "DGFIP" for the office
+ * whose whole name is on the notice.
+ */
+const hasPaper = (category: string | undefined, { payable, instalments }: Likely) =>
+  instalments.length > 0 ||
+  payable.some(
+    (piece) =>
+      piece.isExact &&
+      ((piece.nature === "AVIS_FISCAL"
+        ? noticed.includes(category ?? "")
+        : piece.category === category) ||
+        (category === "indemnite_assurance" && isBilled(piece))),
+  );
+
+/** Insurers pay customers' invoices, of several in one sum, without the excess, which may still be open. */
+const isForCustomer = (category: string, { moved, payable }: Likely) =>
+  category === "indemnite_assurance" &&
+  payable.filter(isBilled).reduce((sum, { open }) => sum + open, 0) > moved;
+
+function proposeRent({ movement, rents, categories }: Likely): readonly Proposal[] {
+  const rent = rentPaid(rents, movement.label, -movement.amount);
   const asRent = categories.find(({ category }) => category === "loyer");
-  if (rent && asRent && !hasPaper("location_materiel")) {
-    return [
-      {
-        label: asRent.label,
-        description: `Échéance de «\u00a0${rent.lessor}\u00a0», dont ${inEuros(rent.vat)} de TVA`,
-        lines: wholeLine("DIRECT", asRent.category, movement),
-        isSure: true,
-      },
-    ];
-  }
+  if (!rent || !asRent) return [];
+  return [
+    {
+      label: asRent.label,
+      description: `Échéance de «\u00a0${rent.lessor}\u00a0», dont ${inEuros(rent.vat)} de TVA`,
+      lines: wholeLine("DIRECT", asRent.category, movement),
+      isSure: true,
+    },
+  ];
+}
+
+/** What such a movement was for before, and what the bank's words say. */
+function proposeByText(likely: Likely): readonly Proposal[] {
+  const { movement, pieces, payable, categories, usual, unpaidCapital } = likely;
   /** Its paper may be there, though the bank names nobody. */
-  const isOfOther = payable.some(isExact);
+  const isOfOther = payable.some(({ isExact }) => isExact);
   /** "VIR KARIM BENALI ACOMPTE": payslips tell that he is no supplier. */
   const isAdvance =
     movement.amount < 0 &&
     saysAdvance(movement.label) &&
-    [...named].some(({ nature }) => nature === "BULLETIN_PAIE");
+    pieces.some(({ nature, isNamed }) => isNamed && nature === "BULLETIN_PAIE");
   const byWords = isAdvance
     ? categories.filter(({ category }) => category === paidAhead)
-    : categoriesTold(known, movement);
+    : categoriesTold(likely, movement);
   /** The same shop sells what the company needs, unless it was cash. */
   const isForBoth = (own: string) =>
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);
   /** One fund takes what is due for staff and for the manager: another sum is rather for the other one. */
   const isForTwo = byWords.filter(({ category }) => contributions.has(category)).length > 1;
-  const eithers = [
-    insurances,
-    ...(known.hasTill ? [] : [cash]),
-    // The first payslips come weeks after a fund's first debit.
-    ...(known.hasStaff || isOnManagersDay(movement) ? [] : [contributions]),
-  ];
   const isForEither = (own: string) =>
-    eithers.some(
+    eithersOf(likely).some(
       (both) => both.has(own) && byWords.filter(({ category }) => both.has(category)).length > 1,
     );
   const [last] = usual.filter((one) => !(isForTwo && one.is_of_other_sum));
@@ -85,35 +85,35 @@ export function proposeCategories(
     last?.category === paidAhead &&
     last.is_of_other_sum === true &&
     !byWords.some(({ category }) => category === last.category) &&
-    payable.some((piece) => piece.nature === "BULLETIN_PAIE" && named.has(piece));
+    payable.some((piece) => piece.nature === "BULLETIN_PAIE" && piece.isNamed);
   /** He owes an invoice now, or a part of it. */
-  const isOfDebtor = payable.some((piece) => isBilled(piece) && named.has(piece));
+  const isOfDebtor = payable.some((piece) => isBilled(piece) && piece.isNamed);
   const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
-    if (hasPaper(category) || isRestOfPay) return [];
+    if (hasPaper(category, likely) || isRestOfPay) return [];
     const found = categories.find((one) => one.category === category);
     const label = found && fitsSide(found, movement) ? found.label : undefined;
     const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
     const lines = wholeLine("DIRECT", category, movement);
     const isDoubtful =
-      isOfOther || isOther || isOfDebtor || isForBoth(category) || isForCustomer(category);
+      isOfOther || isOther || isOfDebtor || isForBoth(category) || isForCustomer(category, likely);
     return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
   });
   const told = byWords
     .filter(({ category }) => category !== last?.category)
-    .filter(({ category }) => !hasPaper(category))
+    .filter(({ category }) => !hasPaper(category, likely))
     .map(({ category, label, meaning }) => ({
       label,
       description: joined(
         "Sans pièce",
         meaning,
-        category === "apport_associe" && movement.amount === known.unpaidCapital
+        category === "apport_associe" && movement.amount === unpaidCapital
           ? "Montant du capital"
           : "Nom reconnu",
       ),
       lines: wholeLine("DIRECT", category, movement),
-      isDoubtful: isOther || isOfDebtor || isForCustomer(category) || isForEither(category),
+      isDoubtful: isOther || isOfDebtor || isForCustomer(category, likely) || isForEither(category),
     }));
-  return forWhichYear(known, movement, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
+  return forWhichYear(likely, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
 }
 
 /** A mutual insurer takes what is due for staff's health, or for the company's own risks. */
@@ -126,13 +126,20 @@ const contributions: ReadonlySet<string | undefined> = new Set([
   "gerant_securite_sociale",
 ]);
 
+/** Categories of which the same words may mean each. */
+const eithersOf = ({ movement, hasTill, hasStaff }: Likely) => [
+  insurances,
+  ...(hasTill ? [] : [cash]),
+  // The first payslips come weeks after a fund's first debit.
+  ...(hasStaff || isOnManagersDay(movement) ? [] : [contributions]),
+];
+
 /**
  * The micro regime took all costs of its last year off at once: who pays contributions for it in the next one takes
  * money for himself. Which year they are for is left to him, and what he said then isn't so of later ones.
  */
 function forWhichYear(
-  { categories, microYear }: Known,
-  movement: Movement,
+  { movement, categories, microYear }: Likely,
   found: readonly Proposal[],
 ): readonly Proposal[] {
   const own = categories.find(({ category }) => category === "remboursement_cca");

@@ -1,0 +1,68 @@
+import { namedBy } from "../records/bank-texts";
+import { addDays } from "../records/days";
+import { toCents } from "../records/money";
+import { isOfTill } from "../records/settling";
+import { distance, isFormerDebt, type Movement, type PayablePiece } from "./known";
+import { roundingOf } from "./rounding";
+
+/** A piece, with all that the movement says of it. */
+export interface LikelyPiece extends PayablePiece {
+  /** In the bank's text, by its number or by the name of its party. */
+  readonly isNamed: boolean;
+  /** By its number, and not only by a name. */
+  readonly isNumbered: boolean;
+  /** It is paid in the direction of the movement. */
+  readonly isAlong: boolean;
+  /** Just as much is open. */
+  readonly isExact: boolean;
+  /** The movement is a half, a third or a quarter of it, as instalments are. */
+  readonly isShare: boolean;
+  /** What was paid more or less than it says, in euros. */
+  readonly rounding: number;
+  /** In days. */
+  readonly apart: number;
+  readonly isBefore: boolean;
+  /** By then, or soon after: some bill their subscription a day or two after they took its price. */
+  readonly isWritten: boolean;
+  /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
+  readonly isOfFamily: boolean;
+  readonly isPaidAgain: boolean;
+}
+
+export function asLikely(
+  piece: PayablePiece,
+  { amount, label, operation_date }: Movement,
+  told: Pick<LikelyPiece, "isNamed" | "isNumbered">,
+): LikelyPiece {
+  const { open, paid, sign, party } = piece;
+  const moved = Math.abs(amount);
+  const date = piece.date ?? "";
+  const isAlong = sign * amount > 0;
+  const isExact = open === moved;
+  const apart = distance(piece.date, operation_date);
+  return {
+    ...piece,
+    ...told,
+    isAlong,
+    isExact,
+    isShare: [2, 3, 4].some(
+      (times) => Math.abs(toCents(open + paid) - times * toCents(moved)) <= times,
+    ),
+    rounding: isAlong && told.isNamed ? roundingOf(piece, amount, apart) : 0,
+    apart,
+    isBefore: date <= (operation_date ?? ""),
+    isWritten: date <= addDays(operation_date ?? "9999-01-01", 3),
+    isOfFamily: isExact && namedBy(label, { thirdParty: party }) !== undefined,
+    isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
+  };
+}
+
+/** Customers who owe several invoices pay the oldest first. */
+export const byAge =
+  ({ amount }: Movement) =>
+  (one: LikelyPiece, other: LikelyPiece) =>
+    amount > 0 && [one, other].every((piece) => piece.isWritten && !isOfTill(piece.party))
+      ? (one.date ?? "").localeCompare(other.date ?? "") ||
+        // Balances bear the first day, as that month's invoice does.
+        Number(isFormerDebt(other)) - Number(isFormerDebt(one))
+      : 0;
