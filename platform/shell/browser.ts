@@ -5,7 +5,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as pause } from "node:timers/promises";
 import { findBrowser, profileFor } from "./browser-program";
 import { type Connection, connect } from "./connection";
-import { systemLanguages } from "./languages";
+import { knownLocale, systemLanguages } from "./languages";
 import { prepareProfile } from "./profile";
 import { runProgram } from "./programs";
 import { StartError } from "./start-error";
@@ -83,7 +83,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   const profile = profileFor(program, options.profile);
   if (process.platform === "linux" && !options.headless) requireDisplay();
-  await endForgottenBrowser(profile);
+  const [locale] = await Promise.all([knownLocale(), endForgottenBrowser(profile)]);
   prepareProfile(profile);
 
   const common = commonSwitches({ ...options, profile });
@@ -91,8 +91,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     // An interrupt typed into the terminal is for the application, which then closes its windows.
     detached: process.platform !== "win32",
-    // Without a language it can't name files with accents.
-    env: { LANG: "C.UTF-8", ...process.env },
+    env: { ...process.env, ...locale },
   });
   const openings = new AbortController();
   process.on("exit", () => {

@@ -37,6 +37,8 @@ beforeAll(async () => {
   // Real windows wherever a screen can be had: headless ones open another way.
   screen = await startScreen();
   if (screen) vi.stubEnv("DISPLAY", screen.display);
+  // No system has it, as a container lacks that of the terminal from which one came.
+  vi.stubEnv("LANG", "fr_XX.UTF-8");
   browser = await startBrowser({
     profile: join(folder, "profile"),
     headless: !screen,
