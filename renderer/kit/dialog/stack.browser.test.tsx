@@ -181,6 +181,9 @@ describe("what is typed after a dialog was asked for never reaches the page behi
     await prompt.click();
     const opening = dialog.show(() => <Late />);
     await userEvent.keyboard("dupont");
+    // The page itself stays.
+    expect(layers()).toHaveLength(1);
+    expect(document.body.textContent).toContain("Ouvrir");
     load({
       default: () => (
         <Dialog title="Société">

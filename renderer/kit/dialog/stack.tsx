@@ -9,6 +9,7 @@ import {
   type Owner,
   onCleanup,
   type ParentProps,
+  Suspense,
   startTransition,
   useContext,
 } from "solid-js";
@@ -170,20 +171,23 @@ function createDialogStack() {
     const root = createRoot((dispose) => {
       const [isClosing, setClosing] = createSignal(false);
       const node = (
-        <ModalLayer
-          layer={layer}
-          open={!isClosing()}
-          opener={opener}
-          ref={(element) => {
-            frame = element;
-            element.addEventListener("focusin", ({ target }) => early.hand(target));
-          }}
-          onDismiss={(from) => {
-            if (!escapeForPopup) dismiss(id, from);
-          }}
-        >
-          <AroundContext.Provider value={id}>{element()}</AroundContext.Provider>
-        </ModalLayer>
+        // The layer stands beside the page: what loads in it hides neither of them.
+        <Suspense>
+          <ModalLayer
+            layer={layer}
+            open={!isClosing()}
+            opener={opener}
+            ref={(element) => {
+              frame = element;
+              element.addEventListener("focusin", ({ target }) => early.hand(target));
+            }}
+            onDismiss={(from) => {
+              if (!escapeForPopup) dismiss(id, from);
+            }}
+          >
+            <AroundContext.Provider value={id}>{element()}</AroundContext.Provider>
+          </ModalLayer>
+        </Suspense>
       );
       return { node, dispose, setClosing };
     }, owner);
