@@ -456,7 +456,7 @@ test("a movement finds its paper among all others, and its owner's words the cat
         (word) =>
           word === "-" || searchFor(word, () => [label, expenseWords[category] ?? ""])?.(word),
       );
-    return [first?.isSure && first.lines[0]?.choice, way, found.join(", "), category];
+    return [first?.state === "sure" && first.lines[0]?.choice, way, found.join(", "), category];
   });
   expect(came).toEqual(billed);
 });

@@ -1,5 +1,5 @@
 import { nothingKnown, type PayablePiece } from "../../platform/accounting/proposals/known";
-import type { Proposal } from "../../platform/accounting/proposals/proposal";
+import { isDoubtful, type Proposal } from "../../platform/accounting/proposals/proposal";
 import {
   afterPayments,
   proposedFor,
@@ -76,7 +76,7 @@ export function keepBooks(business: Business): Kept {
         { ...nothingKnown, pieces: open, payer, movements: others },
         { id, label, amount, operation_date: date },
       );
-      const isAsked = proposed?.isFirst === true || proposed?.isDoubtful === true;
+      const isAsked = proposed !== undefined && (proposed.isFirst === true || isDoubtful(proposed));
       const isThere = !isAsked || [...payout.parts.keys()].every((one) => pieces.has(one));
       // More papers may come.
       if ((!proposed || !isThere) && day !== last) continue;

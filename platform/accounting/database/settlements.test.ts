@@ -111,7 +111,7 @@ test("one payment settles two pieces; what was charged twice is told, and settle
   const movement = { id: back.txn_id, amount: 120, label: "SCI DES QUAIS", operation_date: null };
   const pieces = await payableFor(desk.books, movement);
   const [likely] = suggestionsFor({ pieces }, movement);
-  expect(likely).toMatchObject({ lines: [{ choice: one }], isSure: true });
+  expect(likely).toMatchObject({ lines: [{ choice: one }], state: "sure" });
   await choose(back.txn_id, 120, [one]);
   expect(await openOf(one)).toBe(0);
 });

@@ -26,7 +26,7 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
       { ...movement, amount, label: "VIR CARTEO PAYOUT" },
     )[0];
   expect(paid(89.53)).toMatchObject({
-    isSure: true,
+    state: "sure",
     lines: [{ choice: "O-0" }, { choice: "O-1" }, { kind: "FEE", amount: "-1,87" }],
   });
   expect(paid(89.53, [till, ...orders])?.lines).toHaveLength(3);
@@ -38,15 +38,15 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   // Who pays weeks later may do so by transfer.
   const order = (date: string) =>
     piece(date, { open: 52.5, date, nature: "FACTURE_CLIENT", sign: 1, party: "Acheteur" });
-  const isAsked = (...days: readonly string[]) =>
-    paid(51.7, days.map(order), { told: "other", kept: 0.015 })?.isDoubtful;
-  expect(isAsked("2026-02-12", "2026-03-08")).toBe(true);
-  expect(isAsked("2026-02-12")).toBe(false);
-  expect(isAsked("2026-03-05", "2026-03-08")).toBe(false);
+  const stateOf = (...days: readonly string[]) =>
+    paid(51.7, days.map(order), { told: "other", kept: 0.015 })?.state;
+  expect(stateOf("2026-02-12", "2026-03-08")).toBe("doubtful");
+  expect(stateOf("2026-02-12")).toBe("sure");
+  expect(stateOf("2026-03-05", "2026-03-08")).toBe("likely");
   expect(paid(70)).toBeUndefined();
   const returned = piece("back", { nature: "AVOIR_CLIENT", open: 22.9, date: "2026-03-05" });
   expect(paid(66.63, [returned, ...orders])).toMatchObject({
-    isSure: true,
+    state: "sure",
     lines: [{ choice: "O-0" }, { choice: "O-1" }, { choice: "back" }, { amount: "-1,87" }],
   });
   // The rests of two months' bills are what he kept.
@@ -60,7 +60,7 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   // The first one was paid through a wallet, whose statement isn't explained yet.
   const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
   expect(paid(98.1, orders, {}, [wallet])).toMatchObject({
-    isSure: true,
+    state: "sure",
     lines: [{ choice: "O-1" }, { choice: "O-2" }, { amount: "-2,00" }],
   });
 });

@@ -5,7 +5,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { isBilled, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
+import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
 
 /** In days: a card is paid out after a week and its weekend at most. */
 const SLOWEST = 10;
@@ -81,9 +81,11 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
         ...billed,
         ...(fee > 0 && billed.length === 0 ? [feeLine(fee)] : []),
       ],
-      isSure: isKnown && isOldest && !another,
-      // The oldest one may rather wait for a transfer.
-      isDoubtful: !isKnown || (another !== undefined && (!isOldest || isLate)),
+      state: stateBy(
+        isKnown && isOldest && !another,
+        // The oldest one may rather wait for a transfer.
+        !isKnown || (another !== undefined && (!isOldest || isLate)),
+      ),
     },
   ];
 }

@@ -226,7 +226,7 @@ test.each([
     const paid = { ...movement, operation_date: "2026-11-02", label, amount };
     const [found] = suggestionsFor({ pieces, payer }, paid);
     expect(found?.lines.map(({ choice }) => choice)).toEqual(expected);
-    expect(found?.isDoubtful ?? false).toBe(false);
+    expect(found?.state === "doubtful").toBe(false);
   },
 );
 
@@ -234,7 +234,7 @@ test("what is left of a closing is proposed once for its last payout, and filled
   const rest = piece("Z", { open: 1200, date: "2026-02-28", sign: 1, party: "Clients de passage" });
   const payout = { ...movement, amount: 1200, label: "REMISE CB 020127" };
   const found = suggestionsFor({ pieces: [rest], payer: unknownPayer }, payout);
-  expect(found).toMatchObject([{ isSure: true, lines: [{ choice: "Z", amount: "1200,00" }] }]);
+  expect(found).toMatchObject([{ state: "sure", lines: [{ choice: "Z", amount: "1200,00" }] }]);
 });
 
 test("what a payout leaves of a month is no fee while another one of that day fits in", () => {

@@ -7,7 +7,7 @@ import { isSamePayer, waysToCount } from "../records/till-reports";
 import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { billedFee, feeLine, type Proposal, wholePieceLine } from "./proposal";
+import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
 const saysDay = (text: string, date: string | null) =>
@@ -140,8 +140,7 @@ export function proposeClosings(
           ...billed,
           ...(fee > 0 && billed.length === 0 ? [feeLine(toEuros(fee))] : []),
         ],
-        isSure,
-        isDoubtful: isOthers,
+        state: stateBy(isSure, isOthers),
         isFirst,
       },
     ];

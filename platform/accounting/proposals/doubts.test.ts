@@ -8,7 +8,7 @@ test("who is paid more than his bill may have been paid ahead for another one", 
     suggestionsFor(
       { pieces: [piece("bill", { ...named, open, number: "LQ-2041" })] },
       { ...movement, label },
-    ).map((one) => one.isDoubtful);
+    ).map((one) => one.state === "doubtful");
   expect([isDoubtful(112), isDoubtful(150), isDoubtful(112, "VIR SCI DES QUAIS LQ-2041")]).toEqual([
     [true],
     [false],
@@ -17,20 +17,20 @@ test("who is paid more than his bill may have been paid ahead for another one", 
 });
 
 test.each([
-  ["VIR SCI DES QUAIS", false],
-  ["VIR LEA FOURNEL COURS", true],
-  ["REMISE CB 0012", false],
-])("whether what has the amount of %s may be somebody else's", (label, isDoubtful) => {
+  ["VIR SCI DES QUAIS", "sure"],
+  ["VIR LEA FOURNEL COURS", "doubtful"],
+  ["REMISE CB 0012", "likely"],
+])("whether what has the amount of %s may be somebody else's: %s", (label, state) => {
   const sale = piece("sale", { ...named, sign: 1 });
   const received = { ...movement, amount: 120, label };
   const [first] = suggestionsFor({ ...toldBefore, usual: [], pieces: [sale] }, received);
-  expect(first?.isDoubtful).toBe(isDoubtful);
+  expect(first?.state).toBe(state);
 });
 
 test("a bill of this sum that comes weeks later may be the next month's", () => {
-  const isDoubtful = (date: string) =>
-    suggestionsFor({ pieces: [piece("bill", { ...named, date })] }, movement)[0]?.isDoubtful;
-  expect([isDoubtful("2026-03-12"), isDoubtful("2026-03-31")]).toEqual([false, true]);
+  const stateOf = (date: string) =>
+    suggestionsFor({ pieces: [piece("bill", { ...named, date })] }, movement)[0]?.state;
+  expect([stateOf("2026-03-12"), stateOf("2026-03-31")]).toEqual(["sure", "doubtful"]);
 });
 
 test("somebody of the family pays an invoice of this sum, rather than a part of a namesake's", () => {
@@ -41,7 +41,7 @@ test("somebody of the family pays an invoice of this sum, rather than a part of 
   ];
   const found = suggestionsFor({ pieces }, { ...movement, amount: 120, label: "VIR LINA MARTIN" });
   expect(choicesOf(found)).toEqual(["own", "namesake"]);
-  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+  expect(found.every(({ state }) => state === "doubtful")).toBe(true);
 });
 
 test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
@@ -92,7 +92,7 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
   const began = { begun: "2026-02-15", categories } as const;
   const [found] = suggestionsFor({ ...began, pieces }, { ...movement, label, amount });
   const told = found?.lines.filter(({ kind }) => kind === "PIECE").map(({ choice }) => choice);
-  expect([...(told ?? []), ...(found?.isDoubtful ? ["?"] : [])].join(" ")).toBe(expected);
+  expect([...(told ?? []), ...(found?.state === "doubtful" ? ["?"] : [])].join(" ")).toBe(expected);
 });
 
 test("a customer's excess for one repair is no instalment of the last one", () => {
@@ -100,6 +100,6 @@ test("a customer's excess for one repair is no instalment of the last one", () =
   const last = piece("last", { ...sale, open: 249.9, paid: 100, date: "2026-02-20" });
   const next = piece("next", { ...sale, open: 319.61 });
   const paid = { ...movement, amount: 100, label: "VIR INST YVES TANGUY" };
-  const isSure = (pieces: (typeof last)[]) => suggestionsFor({ pieces }, paid)[0]?.isSure;
-  expect([isSure([last]), isSure([last, next])]).toEqual([true, false]);
+  const stateOf = (pieces: (typeof last)[]) => suggestionsFor({ pieces }, paid)[0]?.state;
+  expect([stateOf([last]), stateOf([last, next])]).toEqual(["sure", "doubtful"]);
 });

@@ -5,7 +5,7 @@ import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { isRatherNext } from "./paid-pieces";
-import type { Proposal } from "./proposal";
+import { type ProposalState, stateBy } from "./proposal";
 
 /** In days: some bill a month's price a week after they took it. */
 const HALF_A_MONTH = 15;
@@ -19,11 +19,11 @@ const namesNoCustomer = (label: string) =>
  * Whether a piece is so likely that Enter books it, or is asked about, for its movement's own one may be missing.
  * What was owed before the books began may be likely too.
  */
-export function doubtsOf(
+export function stateFor(
   piece: LikelyPiece,
   likely: Likely,
   isFormerLikely: boolean,
-): Pick<Proposal, "isSure" | "isDoubtful" | "isLast"> {
+): ProposalState {
   const { movement, moved, instalments } = likely;
   const isBesideOthers = isOneOfSeveral(piece, likely, isFormerLikely);
   /** Who sold something before may have bought something now. */
@@ -42,20 +42,18 @@ export function doubtsOf(
   /** A cheque that pays a part names nobody. */
   const isPartOfUnnamed = piece.open > moved && !piece.isNamed;
   const isNotice = piece.nature === "AVIS_FISCAL" && piece.isExact && saysNoticed(movement.label);
-  return {
-    isSure:
-      ((piece.isExact && piece.isNamed && !isForAnother) || instalments.includes(piece)) &&
-      !isBesideOthers,
-    isLast: isRatherNext(piece, movement),
-    isDoubtful:
-      isBesideOthers ||
-      piece.isPaidAgain ||
-      isOtherSum ||
-      isReturned ||
-      isForAnother ||
-      isPartOfUnnamed ||
-      !(piece.isNamed || namesNoCustomer(movement.label) || isNotice),
-  };
+  const isSure =
+    ((piece.isExact && piece.isNamed && !isForAnother) || instalments.includes(piece)) &&
+    !isBesideOthers;
+  const isDoubted =
+    isBesideOthers ||
+    piece.isPaidAgain ||
+    isOtherSum ||
+    isReturned ||
+    isForAnother ||
+    isPartOfUnnamed ||
+    !(piece.isNamed || namesNoCustomer(movement.label) || isNotice);
+  return isRatherNext(piece, movement) ? "last" : stateBy(isSure, isDoubted);
 }
 
 /** Another piece, or what was owed before the books, is as likely. */

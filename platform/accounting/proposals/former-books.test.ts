@@ -60,7 +60,7 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
       { ...movement, operation_date, label, amount },
     );
     expect(choicesOf(found)).toEqual(choices);
-    expect(found[0]?.isDoubtful ?? false).toBe(isDoubtful);
+    expect(found[0]?.state === "doubtful").toBe(isDoubtful);
     // Not everybody had books that count it already.
     for (const { label, description } of found) {
       if (label === categories[0]?.label) expect(description).toContain(meaning);

@@ -96,7 +96,7 @@ export function proposeFormer(
         ),
         lines: wholeLine("DIRECT", rest.category, movement),
         // A lost receipt looks the same.
-        isDoubtful: true,
+        state: "doubtful",
       },
     }
   );

@@ -41,7 +41,7 @@ test("a platform keeps what it bills, however much that is, also of a stay that 
   const payout = { ...movement, amount: 417, label: "VIR RESA VACANCES NET" };
   const kept = (party: string) =>
     suggestionsFor({ pieces: [stays, piece("bill", { open: 83, party })] }, payout)
-      .filter(({ isSure }) => isSure)
+      .filter(({ state }) => state === "sure")
       .flatMap(({ lines }) => lines.map(({ choice, amount }) => `${choice} ${amount}`));
   expect(kept("Resa Vacances")).toEqual(["stays 500,00", "bill 83,00"]);
   stays = { ...stays, party: "Léa Fournel", date: "2026-03-16" };

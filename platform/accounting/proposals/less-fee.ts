@@ -7,7 +7,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { feeLine, type Proposal, wholePieceLine } from "./proposal";
+import { feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
 
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
 export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): readonly Proposal[] {
@@ -76,10 +76,11 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
           ...[sale, ...taken].map(wholePieceLine),
           bill ? { ...wholePieceLine(bill), amount: fee } : feeLine(fee),
         ],
-        isSure: bill?.open === fee,
-        isDoubtful: bill === undefined && !isTakings && kept === null,
+        state: stateBy(bill?.open === fee, bill === undefined && !isTakings && kept === null),
       },
     ];
   });
-  return found.toSorted((one, other) => Number(other.isSure) - Number(one.isSure));
+  return found.toSorted(
+    (one, other) => Number(other.state === "sure") - Number(one.state === "sure"),
+  );
 }

@@ -9,9 +9,9 @@ test("what a wallet gave back is taken off in the report of its sales: a credit 
   const back = { ...movement, amount: -35, label: "Remboursement à Julie Marchal" };
   const found = (pieces: readonly PayablePiece[], customer = "Paiement de Julie Marchal") => {
     const netClosing = { id: "report", name: "Ventes 10", customers: [customer] };
-    return suggestionsFor({ pieces, netClosing }, back).map(({ lines, isDoubtful = false }) => [
+    return suggestionsFor({ pieces, netClosing }, back).map(({ lines, state }) => [
       lines[0]?.choice,
-      isDoubtful,
+      state === "doubtful",
     ]);
   };
   expect(found([report])).toEqual([["report", false]]);

@@ -26,7 +26,7 @@ export function proposeNetClosing(likely: Likely): readonly Proposal[] {
         label: `Déjà déduit de «\u00a0${pieceName(own)}\u00a0»`,
         description: joined(own.date && inFewWords(own.date), "Remboursement d’un client"),
         lines: wholeLine("PIECE", own.id, movement),
-        isSure: true,
+        state: "sure",
       },
     ];
   }
@@ -41,8 +41,7 @@ export function proposeNetClosing(likely: Likely): readonly Proposal[] {
       description: joined(piece.date && inFewWords(piece.date), "Remboursement d’un client"),
       lines: wholeLine("PIECE", closing.id, movement),
       // Beside its credit note nothing is filled in.
-      isSure: isCustomer,
-      isDoubtful: !isCustomer,
+      state: isCustomer ? "sure" : "doubtful",
     },
   ];
 }

@@ -1,5 +1,5 @@
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { doubtsOf } from "./doubts";
+import { stateFor } from "./doubts";
 import { keptAbroad } from "./kept-abroad";
 import { type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
@@ -41,6 +41,6 @@ export function proposePiece(
       piece.isNamed && toldWords[piece.isNumbered ? "number" : "name"],
     ),
     lines: rest.length > 0 ? [wholePieceLine(piece), ...rest] : [pieceLine(piece, likely.movement)],
-    ...doubtsOf(piece, likely, isFormerLikely),
+    state: stateFor(piece, likely, isFormerLikely),
   };
 }

@@ -6,7 +6,7 @@ import { closingsOfDay, proposeClosings } from "./closings";
 import { isBilled, type Known, type Movement } from "./known";
 import { proposeLessFee } from "./less-fee";
 import { type Likely, likelyFor } from "./likely";
-import { choicesOf, type Proposal } from "./proposal";
+import { choicesOf, isDoubtful, type Proposal } from "./proposal";
 
 const isSameSale = (one: Proposal, other: Proposal) =>
   one.lines.some(({ choice }) => choice && other.lines.some((line) => line.choice === choice));
@@ -40,13 +40,16 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     // A service that is new here may pay out another shop's sales than the till's, unless they come to its amount.
     .filter(
       (one) =>
-        isKnownPayer || isNamed(one) || one.isSure || one.lines.some(({ kind }) => kind === "FEE"),
+        isKnownPayer ||
+        isNamed(one) ||
+        one.state === "sure" ||
+        one.lines.some(({ kind }) => kind === "FEE"),
     )
     // Told more exactly by what went back or was billed, it keeps its place.
     .map((one) => lessFee.find((other) => isSameSale(one, other)) ?? one)
     .filter(isApart);
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
-  const closings = counting.every(({ isDoubtful }) => isDoubtful) ? [] : [...new Set(counting)];
+  const closings = counting.every(isDoubtful) ? [] : [...new Set(counting)];
   /** A closing that this money would only be a part of says less than invoices that come to it, unless he paid such before. */
   const isPart =
     payer.told !== "takings" &&

@@ -3,16 +3,14 @@ import { suggestionsFor } from "./testing/as-shown";
 import { movement, named, piece } from "./testing/rent";
 
 test.each([
-  ["2026-02-08", true],
-  ["2026-03-06", false],
+  ["2026-02-08", "last"],
+  ["2026-03-06", "doubtful"],
 ])(
   "a payment that comes after the one for the invoice of %s is rather for the next: %s",
-  (date, isLast) => {
+  (date, state) => {
     const invoice = piece("last", { date, open: 0, paid: 1200, sign: 1, party: "Ateliers Brume" });
     const fee = { ...movement, amount: 1200, label: "VIR ATELIERS BRUME" };
-    expect(suggestionsFor({ pieces: [invoice] }, fee)).toMatchObject([
-      { isLast, isDoubtful: true },
-    ]);
+    expect(suggestionsFor({ pieces: [invoice] }, fee)).toMatchObject([{ state }]);
   },
 );
 
@@ -32,7 +30,7 @@ test("who sold something before may buy something now", () => {
   const repair = (paid: number) => piece("repair", { party: "Garage Lenoir", open: 0, paid });
   const sold = { ...movement, amount: 4800, label: "VIR GARAGE LENOIR CAMIONNETTE" };
   const isDoubtful = (paid: number) =>
-    suggestionsFor({ pieces: [repair(paid)] }, sold).map((one) => one.isDoubtful);
+    suggestionsFor({ pieces: [repair(paid)] }, sold).map((one) => one.state === "doubtful");
   expect([isDoubtful(342), isDoubtful(4800)]).toEqual([[true], [false]]);
 });
 
@@ -41,5 +39,7 @@ test("what was bought anew isn't the return of a credit note", () => {
     piece("bill", { ...named, open: 0, paid: 120 }),
     piece("credit", { ...named, nature: "AVOIR_FOURNISSEUR", sign: 1, open: 0, paid: 120 }),
   ];
-  expect(suggestionsFor({ pieces }, movement).every(({ isDoubtful }) => isDoubtful)).toBe(true);
+  expect(suggestionsFor({ pieces }, movement).every(({ state }) => state === "doubtful")).toBe(
+    true,
+  );
 });

@@ -16,14 +16,26 @@ export interface Proposal {
   readonly label: string;
   readonly description: string;
   readonly lines: readonly ProposedLine[];
-  /** So likely that it is filled in at once, unless others are too. */
-  readonly isSure?: boolean;
-  /** Its piece is paid already, or only its amount fits: another one may be missing. */
-  readonly isDoubtful?: boolean;
+  readonly state: ProposalState;
   /** Nobody has said yet which sales this payer pays out: his next payouts go by what is told here. */
   readonly isFirst?: boolean;
-  /** An invoice that isn't written yet is likelier. */
-  readonly isLast?: boolean;
+}
+
+/**
+ * - sure: it is filled in at once, unless others are sure too.
+ * - doubtful: its piece is paid already, or only its amount fits. Another one may be missing.
+ * - last: doubtful, and an invoice that isn't written yet is likelier.
+ */
+export type ProposalState = "sure" | "likely" | "doubtful" | "last";
+
+/** Its owner is asked whether it is so. */
+export const isDoubtful = ({ state }: Pick<Proposal, "state">) =>
+  state === "doubtful" || state === "last";
+
+/** By what speaks for a proposal, then by what speaks against it. */
+export function stateBy(isSure: boolean, isDoubted: boolean): ProposalState {
+  if (isSure) return "sure";
+  return isDoubted ? "doubtful" : "likely";
 }
 
 export const toldWords = { number: "Numéro reconnu", name: "Nom reconnu" } as const;

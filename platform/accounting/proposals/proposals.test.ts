@@ -262,7 +262,7 @@ test.each([
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {
   const found = suggestionsFor(given, { ...movement, label });
   expect(found.map(({ lines }) => lines.map(({ choice }) => choice))).toEqual(choices);
-  expect(found[0]?.isSure ?? false).toBe(isSure);
+  expect(found[0]?.state === "sure").toBe(isSure);
   const rest = restOf(counterpartKinds(given, movement), found[0]?.lines ?? [], 120);
   if (isSure) expect(rest).toBe(0);
 });
@@ -289,7 +289,7 @@ test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>(
   const pieces = [piece("sale", { ...invoice, ...sale })];
   const [found] = suggestionsFor({ categories, pieces }, { ...movement, label, amount });
   expect(found?.lines[0]?.choice).toBe(choice);
-  expect(found?.isDoubtful ?? false).toBe(isDoubtful);
+  expect(found?.state === "doubtful").toBe(isDoubtful);
 });
 
 test("customers who owe one sum several times pay the oldest first, by card too", () => {

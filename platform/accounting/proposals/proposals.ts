@@ -37,7 +37,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...parts.byInsurer.map(({ id }) => id),
   ]);
   const found = [
-    ...netClosing.filter(({ isSure }) => isSure),
+    ...netClosing.filter(({ state }) => state === "sure"),
     ...payable
       .filter((piece) => piece.isExact && piece.isNamed)
       .toSorted(byAge(movement))
@@ -68,7 +68,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...transfers.slow,
     ...paidOut.lessFee,
     ...paid.others.map(propose),
-    ...netClosing.filter(({ isSure }) => !isSure),
+    ...netClosing.filter(({ state }) => state !== "sure"),
     ...paid.takenBack.map(propose),
   ];
   const last = [...ofBefore("last"), ...parts.byCustomer.map(propose)];

@@ -47,7 +47,7 @@ test("a deposit of cheques may be sales to several clients, which nobody names",
   const deposit = { ...movement, amount: 120, label: "REMISE CHEQUES 3" };
   const [found] = suggestionsFor({ pieces }, deposit);
   expect(found).toMatchObject({
-    isSure: false,
+    state: "likely",
     // Whose they are, the owner reads on his own slip.
     description: expect.stringMatching(/Client a 70,00.*Client c 30,00.*Client d 20,00/),
     lines: ["a", "c", "d"].map((choice) => ({ choice })),
@@ -106,7 +106,7 @@ test("an insurer pays for several customers at once, less what one of them may s
   const firstFor = (amount: number) => {
     const label = "VIR MUTUELLE DES ARTS SINISTRES 77801 77915";
     const [first] = suggestionsFor({ categories, pieces }, { ...movement, amount, label });
-    return [first?.lines.map(({ choice }) => choice), first?.isDoubtful ?? false];
+    return [first?.lines.map(({ choice }) => choice), first?.state === "doubtful"];
   };
   expect([3520, 3400].map(firstFor)).toEqual([
     [["1960", "1560"], false],

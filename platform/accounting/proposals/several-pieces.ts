@@ -13,7 +13,7 @@ import { inEuros, joined } from "../records/texts";
 import { saysClaim } from "./category-words";
 import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
-import { type Proposal, roundingLine, wholePieceLine } from "./proposal";
+import { type Proposal, roundingLine, stateBy, wholePieceLine } from "./proposal";
 
 /** Of more pieces too many sums are possible to mean anything, unless it takes only a few of them. */
 const MOST_TOGETHER = 12;
@@ -148,8 +148,7 @@ export function proposeSums(likely: Likely): readonly Proposal[] {
         ),
         // All of each: what a credit note takes off an invoice is more than what moved.
         lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
-        isSure: party !== "" && own !== costs[0]?.[1],
-        isDoubtful: isOneOfSeveral(own, found),
+        state: stateBy(party !== "" && own !== costs[0]?.[1], isOneOfSeveral(own, found)),
       },
     ];
   });
@@ -185,6 +184,7 @@ export function proposeNetRents(likely: Likely): readonly Proposal[] {
           left > 0 ? `${inEuros(left)} resteront ouverts` : "Somme exacte",
         ),
         lines: [line, ...taken.map(wholePieceLine)],
+        state: "likely",
       },
     ];
   });

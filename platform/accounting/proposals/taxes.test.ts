@@ -19,6 +19,6 @@ test.each<[string, number, readonly string[]]>([
   const usual = [{ category: "tva_paiement", date: "2026-02-10", is_undone: false }];
   const told = { ...movement, label, amount: -paid };
   const [found] = suggestionsFor({ categories, taxes, usual }, told);
-  expect(found?.isSure).toBe(true);
+  expect(found?.state).toBe("sure");
   expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(lines);
 });

@@ -44,7 +44,7 @@ export function proposeTaxes(likely: Likely): readonly Proposal[] {
                 `${inEuros(toEuros(rest))} de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
               ),
         lines: [line(category, sum), ...(rest > 0 ? [line("", toEuros(rest))] : [])],
-        isSure: true,
+        state: "sure",
       },
     ];
   });

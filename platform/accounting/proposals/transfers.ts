@@ -59,14 +59,16 @@ export function otherSidesOf(
 
 /** The usual ones, and those that took long where there is none. */
 export function proposeTransfers({ movement, movements }: Likely) {
-  const propose = ({ movement: other, isUndone }: OtherSide): Proposal => ({
+  const propose = ({ movement: other, isUndone }: OtherSide, isSure: boolean): Proposal => ({
     label: joined(isUndone ? "Annulation" : "Virement entre comptes", other.label),
     description: joined(other.date && inFewWords(other.date), other.bank),
     lines: wholeLine("TXN_TO_TXN", other.id, movement),
+    state: isSure ? "sure" : "likely",
   });
   const usual = otherSidesOf(movement, movements, { days: USUAL_TRANSFER });
   return {
-    usual: usual.map((one) => ({ ...propose(one), isSure: usual.length === 1 })),
-    slow: usual.length > 0 ? [] : otherSidesOf(movement, movements).map(propose),
+    usual: usual.map((one) => propose(one, usual.length === 1)),
+    slow:
+      usual.length > 0 ? [] : otherSidesOf(movement, movements).map((one) => propose(one, false)),
   };
 }

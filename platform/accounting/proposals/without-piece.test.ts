@@ -13,9 +13,9 @@ test.each([
   const firstFor = (nature: PayablePiece["nature"]) => {
     const pieces = [piece("notice", { nature, party })];
     const [first] = suggestionsFor({ categories, pieces }, payment);
-    return { choice: first?.lines[0]?.choice, isDoubtful: first?.isDoubtful };
+    return { choice: first?.lines[0]?.choice, state: first?.state };
   };
-  expect(firstFor("AVIS_FISCAL")).toEqual({ choice: "notice", isDoubtful: false });
+  expect(firstFor("AVIS_FISCAL")).toEqual({ choice: "notice", state: "likely" });
   expect(firstFor("FACTURE_FOURNISSEUR").choice).toBe(category);
 });
 
@@ -24,8 +24,7 @@ test("what the last movement was for isn't sure beside a piece of just this amou
   const pieces = [piece("invoice", { party: "Plomberie Duval" })];
   const found = suggestionsFor({ ...toldBefore, pieces }, fee);
   expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(["interets", "invoice"]);
-  expect(found.some(({ isSure }) => isSure)).toBe(false);
-  expect(found.every(({ isDoubtful }) => isDoubtful)).toBe(true);
+  expect(found.map(({ state }) => state)).toEqual(["doubtful", "doubtful"]);
 });
 
 test.each([
@@ -36,7 +35,7 @@ test.each([
   const usual = [{ category, date: "2026-02-10", is_undone: false }];
   const categories = [{ category, label: "Dépense personnelle associé" }];
   const [found] = suggestionsFor({ categories, usual }, { ...movement, label });
-  expect(found).toMatchObject({ isSure, isDoubtful: !isSure });
+  expect(found).toMatchObject({ state: isSure ? "sure" : "doubtful" });
 });
 
 test.each([
@@ -57,7 +56,7 @@ test.each([
     const found = suggestionsFor({ categories, usual, microYear }, paid);
     expect(found.map(({ lines }) => lines[0]?.choice)).toEqual(choices);
     // What is sure would be filled in at once.
-    expect(found.some((one) => one.isSure)).toBe(isSure);
+    expect(found.some((one) => one.state === "sure")).toBe(isSure);
   },
 );
 
@@ -73,7 +72,7 @@ test("another sum than his last pay is rather money that the manager takes for h
     ];
     const taken = { ...movement, label: "VIR ANA CORVAISIER" };
     return suggestionsFor({ categories, managers, usual }, taken).map(
-      ({ lines, isDoubtful }) => `${lines[0]?.choice}${isDoubtful ? " ?" : ""}`,
+      ({ lines, state }) => `${lines[0]?.choice}${state === "doubtful" ? " ?" : ""}`,
     );
   };
   expect(found(false)).toEqual(["remuneration_gerant", "remboursement_cca"]);
@@ -113,10 +112,10 @@ test("a manager's namesake who owes an invoice may pay a part of it", () => {
   const categories = [{ category: "versement_cca", label: "Versement CCA" }];
   const managers = [{ name: "Marc Petit", is_employed: false }];
   const invoice = { nature: "FACTURE_CLIENT", party: "Marc Petit", sign: 1, open: 2234 } as const;
-  const isDoubtful = (pieces: readonly PayablePiece[]) =>
+  const stateOf = (pieces: readonly PayablePiece[]) =>
     suggestionsFor(
       { categories, managers, pieces },
       { ...movement, amount: 150, label: "VIR MARC PETIT" },
-    )[0]?.isDoubtful;
-  expect([isDoubtful([]), isDoubtful([piece("sale", invoice)])]).toEqual([false, true]);
+    )[0]?.state;
+  expect([stateOf([]), stateOf([piece("sale", invoice)])]).toEqual(["likely", "doubtful"]);
 });

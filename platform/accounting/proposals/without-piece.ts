@@ -47,7 +47,7 @@ function proposeRent({ movement, rents, categories }: Likely): readonly Proposal
       label: asRent.label,
       description: `Échéance de «\u00a0${rent.lessor}\u00a0», dont ${inEuros(rent.vat)} de TVA`,
       lines: wholeLine("DIRECT", asRent.category, movement),
-      isSure: true,
+      state: "sure",
     },
   ];
 }
@@ -88,31 +88,42 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     payable.some((piece) => piece.nature === "BULLETIN_PAIE" && piece.isNamed);
   /** He owes an invoice now, or a part of it. */
   const isOfDebtor = payable.some((piece) => isBilled(piece) && piece.isNamed);
-  const asBefore = (last ? [last] : []).flatMap(({ category, date, is_undone }) => {
-    if (hasPaper(category, likely) || isRestOfPay) return [];
-    const found = categories.find((one) => one.category === category);
-    const label = found && fitsSide(found, movement) ? found.label : undefined;
-    const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
-    const lines = wholeLine("DIRECT", category, movement);
-    const isDoubtful =
-      isOfOther || isOther || isOfDebtor || isForBoth(category) || isForCustomer(category, likely);
-    return label ? [{ label, description, lines, isSure: !isDoubtful, isDoubtful }] : [];
-  });
+  const asBefore = (last ? [last] : []).flatMap(
+    ({ category, date, is_undone }): readonly Proposal[] => {
+      if (hasPaper(category, likely) || isRestOfPay) return [];
+      const found = categories.find((one) => one.category === category);
+      const label = found && fitsSide(found, movement) ? found.label : undefined;
+      const description = `${is_undone ? "Annule" : "Comme"} le mouvement du ${inFewWords(date)}`;
+      const lines = wholeLine("DIRECT", category, movement);
+      const isDoubted =
+        isOfOther ||
+        isOther ||
+        isOfDebtor ||
+        isForBoth(category) ||
+        isForCustomer(category, likely);
+      return label ? [{ label, description, lines, state: isDoubted ? "doubtful" : "sure" }] : [];
+    },
+  );
   const told = byWords
     .filter(({ category }) => category !== last?.category)
     .filter(({ category }) => !hasPaper(category, likely))
-    .map(({ category, label, meaning }) => ({
-      label,
-      description: joined(
-        "Sans pièce",
-        meaning,
-        category === "apport_associe" && movement.amount === unpaidCapital
-          ? "Montant du capital"
-          : "Nom reconnu",
-      ),
-      lines: wholeLine("DIRECT", category, movement),
-      isDoubtful: isOther || isOfDebtor || isForCustomer(category, likely) || isForEither(category),
-    }));
+    .map(
+      ({ category, label, meaning }): Proposal => ({
+        label,
+        description: joined(
+          "Sans pièce",
+          meaning,
+          category === "apport_associe" && movement.amount === unpaidCapital
+            ? "Montant du capital"
+            : "Nom reconnu",
+        ),
+        lines: wholeLine("DIRECT", category, movement),
+        state:
+          isOther || isOfDebtor || isForCustomer(category, likely) || isForEither(category)
+            ? "doubtful"
+            : "likely",
+      }),
+    );
   return forWhichYear(likely, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
 }
 
@@ -147,7 +158,9 @@ function forWhichYear(
   const isPaid =
     movement.amount < 0 && found.some(({ lines }) => contributions.has(lines[0]?.choice));
   if (!own || !isPaid || !(microYear || found.some(isOwn))) return found;
-  const unsure = found.map((one) => ({ ...one, isSure: false }));
+  const unsure = found.map(
+    (one): Proposal => ({ ...one, state: one.state === "sure" ? "likely" : one.state }),
+  );
   const charges = unsure.filter((one) => !isOwn(one));
   if (!microYear) return [...charges, ...unsure.filter(isOwn)];
   return [
@@ -155,6 +168,7 @@ function forWhichYear(
       label: own.label,
       description: `Pour des cotisations sur vos recettes de ${microYear}\u00a0: le régime micro les couvre déjà, elles ne sont pas une charge`,
       lines: wholeLine("DIRECT", own.category, movement),
+      state: "likely",
     },
     ...charges,
   ];

@@ -3,7 +3,7 @@ import { type Facts, knownFrom, OPEN_MOVEMENTS_SQL, statementsFor } from "../pro
 import { itemsOf } from "../proposals/items";
 import type { Known, Movement, OpenMovement, PayablePiece } from "../proposals/known";
 import { closingsBeside } from "../proposals/paid-out";
-import type { Proposal } from "../proposals/proposal";
+import { isDoubtful, type Proposal } from "../proposals/proposal";
 import { proposalsFor } from "../proposals/proposals";
 import { meansOf, signsOf } from "../records/bank-texts";
 import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -36,16 +36,16 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
     const movements = known.movements.filter((one) => !explained.has(one.id));
     const proposals = proposedFor({ ...known, movements, pieces, payer }, movement);
-    if (proposals[0]?.isFirst) payers.set(name, payerAfter(payer, proposals[0], pieces));
-    for (const line of proposals[0]?.isDoubtful ? [] : (proposals[0]?.lines ?? [])) {
+    const [first] = proposals;
+    if (first?.isFirst) payers.set(name, payerAfter(payer, first, pieces));
+    for (const line of first && !isDoubtful(first) ? first.lines : []) {
       const piece = pieces.find(({ id }) => id === line.choice);
       // What a customer got back is still to come.
-      const isRefund = proposals[0]?.lines.length === 1 && (piece?.sign ?? 0) * amount < 0;
+      const isRefund = first?.lines.length === 1 && (piece?.sign ?? 0) * amount < 0;
       const payment = { label, amount: isRefund ? -line.amount : line.amount };
       paid.set(line.choice, [...(paid.get(line.choice) ?? []), payment]);
     }
-    const [first] = proposals;
-    if (first && !first.isDoubtful && first.lines.every(({ kind }) => kind !== "TXN_TO_TXN")) {
+    if (first && !isDoubtful(first) && first.lines.every(({ kind }) => kind !== "TXN_TO_TXN")) {
       explained.add(id);
     }
     const likely = proposals.map((proposal) => asTold(proposal, pieces));
@@ -111,9 +111,9 @@ function payerAfter(payer: Payer, { lines }: Proposal, pieces: readonly PayableP
 export function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
   const proposed = proposalsFor(known, movement);
   const closings = closingsBeside(known, movement, proposed);
-  const isExplained = closings === "above" || proposed.some(({ isDoubtful }) => !isDoubtful);
+  const isExplained = closings === "above" || proposed.some((one) => !isDoubtful(one));
   // The window asks where such money comes from.
-  const beside = isExplained ? [] : closings.map((one) => ({ ...one, isDoubtful: true }));
+  const beside = isExplained ? [] : closings.map((one) => ({ ...one, state: "doubtful" as const }));
   return [...proposed, ...beside];
 }
 
@@ -121,8 +121,8 @@ function asTold(proposal: Proposal, pieces: readonly PayablePiece[]) {
   const items = itemsOf(proposal, pieces);
   return {
     for: joined(proposal.label, proposal.description),
-    ...(proposal.isDoubtful && { doubtful: true }),
-    ...(proposal.isFirst && !proposal.isDoubtful && { first_time: true }),
+    ...(isDoubtful(proposal) && { doubtful: true }),
+    ...(proposal.isFirst && !isDoubtful(proposal) && { first_time: true }),
     ...(items.length > 0 && { items }),
   };
 }

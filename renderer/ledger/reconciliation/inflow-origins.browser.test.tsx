@@ -7,7 +7,12 @@ import { InflowOrigins } from "./inflow-origins";
 import type { Suggestion } from "./suggestion";
 
 const movement = { id: "m", amount: 1084.6, operation_date: "2026-12-07" };
-const closing: Suggestion = { label: "Clients de passage", description: "31 déc.", lines: [] };
+const closing: Suggestion = {
+  label: "Clients de passage",
+  description: "31 déc.",
+  lines: [],
+  state: "likely",
+};
 
 test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
   ["VIR CARTEO", null, [], ["Choisir des fichiers", "Établir la facture"]],
@@ -21,7 +26,7 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
   [
     "VIR CARTEO",
     "takings",
-    [{ ...closing, isDoubtful: true }],
+    [{ ...closing, state: "doubtful" }],
     ["Choisir des fichiers", "Ajouter"],
   ],
   ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],

@@ -1,7 +1,7 @@
 import { For, Show } from "solid-js";
 import { saysRent } from "../../../platform/accounting/proposals/category-words";
 import type { Movement } from "../../../platform/accounting/proposals/known";
-import { wholeLine } from "../../../platform/accounting/proposals/proposal";
+import { isDoubtful, wholeLine } from "../../../platform/accounting/proposals/proposal";
 import {
   isRemittance,
   meansOf,
@@ -67,8 +67,8 @@ export function InflowOrigins(props: {
     </div>
   );
   /** Those of this payer or of nobody known, or else those of others. */
-  const Counted = (those: { readonly isDoubtful: boolean }) => (
-    <For each={found().filter((one) => Boolean(one.isDoubtful) === those.isDoubtful)}>
+  const Counted = (those: { readonly areDoubtful: boolean }) => (
+    <For each={found().filter((one) => isDoubtful(one) === those.areDoubtful)}>
       {(closings) => (
         <Found
           text={`De ventes comptées par «\u00a0${closings.label}\u00a0»`}
@@ -86,7 +86,7 @@ export function InflowOrigins(props: {
   /** A web shop's or a platform's sales are counted by no till. */
   const Sales = () => (
     <>
-      <Counted isDoubtful={false} />
+      <Counted areDoubtful={false} />
       <Show when={props.hasInvoices}>
         <div class="settlement-suggestion">
           <span>De factures payées par {isCheque ? "chèque" : "carte"}</span>
@@ -100,7 +100,7 @@ export function InflowOrigins(props: {
         <span>
           {isInsurer
             ? "De soins ou de ventes que paie une caisse ou une mutuelle"
-            : found().some((one) => !one.isDoubtful)
+            : found().some((one) => !isDoubtful(one))
               ? "D'autres ventes, comme celles d'une boutique en ligne ou d'une plateforme"
               : "De ventes en caisse, par carte ou sur une plateforme"}
         </span>
@@ -111,7 +111,7 @@ export function InflowOrigins(props: {
           </TolvoButton>
         </Show>
       </div>
-      <Counted isDoubtful />
+      <Counted areDoubtful />
     </>
   );
   const Customer = () => (
@@ -148,6 +148,7 @@ export function InflowOrigins(props: {
             label: "D'un associé",
             description: "Prêté à la société, qui le lui rendra",
             lines: wholeLine("DIRECT", "versement_cca", movement),
+            state: "likely",
           })}
         />
       </Show>

@@ -1,5 +1,6 @@
 import { createMemo } from "solid-js";
 import { closingsBeside } from "../../../platform/accounting/proposals/paid-out";
+import { isDoubtful } from "../../../platform/accounting/proposals/proposal";
 import { proposalsFor } from "../../../platform/accounting/proposals/proposals";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { useDatabase } from "../../data/context";
@@ -56,8 +57,8 @@ export function MovementDialog(props: {
     const found = all && proposed && closingsBeside(all, movement, proposed);
     return found === "above" ? found : found?.map(suggestionOf);
   });
-  const isUnexplained = () => suggestions()?.every(({ isDoubtful }) => isDoubtful) ?? false;
-  const isBelow = ({ isLast }: Suggestion) => isLast && isUnexplained();
+  const isUnexplained = () => suggestions()?.every(isDoubtful) ?? false;
+  const isBelow = ({ state }: Suggestion) => state === "last" && isUnexplained();
 
   const settle = createSettling({
     onOutdated() {

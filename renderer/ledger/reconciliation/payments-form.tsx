@@ -104,7 +104,7 @@ export function PaymentsForm(props: {
           amount: amountToReconciliationInput(shareOf(one.amount_eur)),
         },
       ],
-      isSure: one.exact && one.evidence_ok,
+      state: one.exact && one.evidence_ok ? "sure" : "likely",
       description: joined(
         formatDate(one.value_date),
         `${formatAmount(one.amount_eur)}\u00a0€`,

@@ -191,7 +191,7 @@ export function SettlementForm(props: SettlementFormProps) {
     beginning?.focus({ preventScroll: true });
   });
   createEffect(() => {
-    const [only, ...others] = props.suggestions?.filter(({ isSure }) => isSure) ?? [];
+    const [only, ...others] = props.suggestions?.filter(({ state }) => state === "sure") ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) {
       setLines(untrack(() => withSuggested(only)));
       // Enter goes on through a statement, unless somebody went elsewhere meanwhile.
