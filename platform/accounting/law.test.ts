@@ -222,6 +222,13 @@ const figures: Readonly<
     to: 2_000_000,
     places: { "the return": told("year", "2033D", "982", 9_000_000, cell("year", "2033B", "360")) },
   },
+  subsidiary_dividends: {
+    to: 90,
+    places: {
+      remarks: async (tx, year) =>
+        remarksOn({ ...(await factsOf(tx, year)), untold_dividends: 100 }),
+    },
+  },
   donations: { to: 50, places: { remarks } },
   donations_limit: { to: 10_000, places: { remarks } },
   vat_instalments: {

@@ -9,8 +9,6 @@ export type Decision = NamedAction & {
   readonly params?: (action: WorkflowAction) => object;
   /** Until when it is so, where that has to be told. */
   readonly months?: (month: string) => object;
-  /** What the years before the books lost, where it may count. */
-  readonly losses?: (amount: number) => object;
   /** The other answer to a question. */
   readonly otherwise?: Pick<Decision, "label" | "params">;
 };
@@ -35,7 +33,6 @@ const decisions: Readonly<Record<string, Decision>> = {
     label: "Calculer et comptabiliser",
     action: "od_manual_action",
     method: "BOOK_CORPORATE_TAX",
-    losses: (former_losses) => ({ former_losses }),
     done: "Impôt comptabilisé",
   },
   "closing_operations.generate_closing": {

@@ -37,6 +37,30 @@ test("who kept it elsewhere says until which month", () => {
   expect(otherWayOf(action, database)?.choices).toBeUndefined();
 });
 
+test("what lowers the tax is taken off or not, each by itself", async () => {
+  const family = "closing_operations.compute_tax";
+  const deductions = [
+    { name: "former_losses", label: "de pertes antérieures", amount: 3900 },
+    { name: "exempt_dividends", label: "de dividendes exonérés", amount: 950 },
+  ] as const;
+  const action = ofPeriod("P1", { family, subject_key: family, deductions });
+  const { database, requests } = openDatabase({});
+  const { choices = [] } = wayOf(action, database, withoutApproval) ?? {};
+  expect(choices.map(({ label }) => label.replace(/\s/g, " "))).toEqual([
+    "En déduisant 3 900,00 € de pertes antérieures et 950,00 € de dividendes exonérés",
+    "En déduisant 3 900,00 € de pertes antérieures",
+    "En déduisant 950,00 € de dividendes exonérés",
+    "Sans rien déduire",
+  ]);
+  await choices[2]?.go();
+  expect(requests.map(({ args }) => args)).toContainEqual(
+    expect.objectContaining({
+      action: "BOOK_CORPORATE_TAX",
+      params: { period_id: "P1", former_losses: 0, exempt_dividends: 950 },
+    }),
+  );
+});
+
 test("what several pieces ask alike is answered for all of them, also across periods", async () => {
   const choices = [
     { value: "included_20", label: "Son prix comprend la TVA à 20\u00a0%" },

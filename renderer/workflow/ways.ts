@@ -1,6 +1,9 @@
 import type { ChangeAnswer, LeftToDo } from "../../platform/accounting/records/changes";
 import { monthLabel } from "../../platform/accounting/records/months";
-import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
+import type {
+  TaxDeduction,
+  WorkflowAction,
+} from "../../platform/accounting/records/workflow-actions";
 import type { OpenBooks } from "../data/open-books";
 import {
   getWorkflowActionFormCode,
@@ -226,7 +229,7 @@ const toExempt = (books: OpenBooks): Way => ({
 
 function decide(
   action: WorkflowAction,
-  { label, action: tool, method, params, months, losses, done = action.title, otherwise }: Decision,
+  { label, action: tool, method, params, months, done = action.title, otherwise }: Decision,
   books: OpenBooks,
 ): Way | undefined {
   const period_id = getWorkflowActionPeriodId(action);
@@ -243,17 +246,28 @@ function decide(
       const name = `jusqu’à ${monthLabel(month)}`;
       return { label: capitalise(name), go: () => go(`${label} ${name}`, months(month)) };
     });
-  const lost = action.losses;
-  const lessLosses = losses &&
-    lost && [
-      {
-        label: `En déduisant ${formatAmount(lost)}\u00a0€ de pertes antérieures`,
-        go: () => go(label, losses(lost)),
-      },
-      { label: "Sans pertes antérieures à déduire", go: () => go(label, losses(0)) },
-    ];
-  const choices = untilWhen ?? lessLosses;
+  const lessThese = action.deductions && choicesOf(action.deductions, (told) => go(label, told));
+  const choices = untilWhen ?? lessThese;
   return { label, go: () => go(label), ...(choices && { choices }) };
+}
+
+function subsetsOf<One>([first, ...rest]: readonly One[]): (readonly One[])[] {
+  if (first === undefined) return [[]];
+  const others = subsetsOf(rest);
+  return [...others.map((taken) => [first, ...taken]), ...others];
+}
+
+/** Each of them may be taken off or not. */
+function choicesOf(deductions: readonly TaxDeduction[], go: (told: object) => unknown): Way[] {
+  const list = new Intl.ListFormat("fr");
+  return subsetsOf(deductions).map((taken) => {
+    const sums = taken.map(({ label, amount }) => `${formatAmount(amount)}\u00a0€ ${label}`);
+    const told = deductions.map((one) => [one.name, taken.includes(one) ? one.amount : 0]);
+    return {
+      label: taken.length > 0 ? `En déduisant ${list.format(sums)}` : "Sans rien déduire",
+      go: () => go(Object.fromEntries(told)),
+    };
+  });
 }
 
 /** One click for several alike. */

@@ -1,6 +1,7 @@
 import type { AmountToTell } from "../records/declarations";
 import { amountIn, isUnknown } from "./cells";
 import type { ReturnFacts } from "./return-facts";
+import { exemptDividendsPlace } from "./subsidiary-dividends";
 import { shareCells } from "./vat-share";
 
 interface MissingTax {
@@ -65,6 +66,10 @@ export const takesReducedRate = ({ form_code, cells }: ReturnFacts): boolean =>
 export const assumesReducedRate = (facts: ReturnFacts): boolean =>
   !facts.reduced_rate_told && takesReducedRate(facts);
 
+/** Under income tax their owners are taxed on all of them. */
+export const asksExemptDividends = ({ income_category, untold_dividends }: ReturnFacts): boolean =>
+  income_category === null && untold_dividends > 0;
+
 /** Where sales that no year has taxed are added to the result, until that is done. */
 export function untaxedSales({ form_code, cells, sales_across: across }: ReturnFacts) {
   const place =
@@ -91,7 +96,9 @@ export const partialVat = ({ vat_before_balances: before }: ReturnFacts) =>
 /** Boxes of the annual return that its remarks lead to. */
 function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
   const [losses, sales] = [untoldLosses(facts), untaxedSales(facts)];
+  const { cell_ref, form_code } = exemptDividendsPlace(facts.form_code);
   return [
+    ...(asksExemptDividends(facts) ? [{ cell_ref, form_code, label: "Dividendes exonérés" }] : []),
     ...(losses ? [{ ...losses, label: "Pertes encore à déduire" }] : []),
     ...(sales ? [{ ...sales, label: "Réintégrations diverses" }] : []),
     ...partialVat(facts).map(({ cell_ref, what }) => ({

@@ -17,6 +17,7 @@ import { neverPaid } from "./never-paid";
 import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
+import { dividendAccounts, tellsExemptDividends } from "./subsidiary-dividends";
 import { asksVatShare } from "./vat-share";
 import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
@@ -134,6 +135,9 @@ const columns = {
   tax_booked: "coalesce(sum(movement) FILTER (WHERE account_code ~ '^69[59]'), 0)",
   untaxed_rents: `coalesce(-sum(movement) FILTER (WHERE account_code LIKE '752%'
     AND fiscal_metadata ->> 'type_operation_tva' = 'autres_non_imposables'), 0)`,
+  untold_dividends: `CASE WHEN EXISTS (SELECT FROM period exercise JOIN period asked ON asked.end_date = exercise.end_date
+      WHERE asked.id = $1 AND exercise.type = 'EXERCICE' AND ${tellsExemptDividends("exercise.id")})
+    THEN 0 ELSE coalesce(-sum(movement) FILTER (WHERE account_code ~ '${dividendAccounts}'), 0) END`,
   gifts: `coalesce((SELECT max(amount) FROM fiscal_input told JOIN period exercise ON exercise.id = period_id
       JOIN period asked ON asked.id = $1 AND asked.end_date = exercise.end_date
       WHERE (form_code, cell_ref) IN (('2033B', 'dons'), ('2053', 'HX'))),

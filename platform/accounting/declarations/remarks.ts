@@ -1,5 +1,6 @@
 import { formatDay } from "../records/days";
 import {
+  asksExemptDividends,
   assumesReducedRate,
   missingTaxes,
   partialVat,
@@ -11,6 +12,7 @@ import { amountIn, type FormCell, isUnknown } from "./cells";
 import { neverPaidRemark } from "./never-paid-remark";
 import { euros, figure, inAll, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
+import { exemptDividends, exemptDividendsPlace, exemptionText } from "./subsidiary-dividends";
 import { vatInstalment, vatReturn, yearlyVatReturn } from "./vat-remarks";
 
 /** By the code of a form: the others need no look. */
@@ -20,7 +22,7 @@ const remarksOf: Readonly<Record<string, (facts: ReturnFacts) => readonly Remark
   "3514": vatInstalment,
   "2571": taxInstalment,
   "2572": taxBalance,
-  "2065": (facts) => [reducedRate(facts), ...paidToPartners(facts)],
+  "2065": (facts) => [reducedRate(facts), dividends(facts), ...paidToPartners(facts)],
   "2065BIS": paidToPartners,
   LIASSE_RSI: annualReturn,
   LIASSE_RN: annualReturn,
@@ -60,6 +62,7 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
   return [
     otherTax(amount("charge_695"), amount("119")),
     reducedRate(facts),
+    dividends(facts),
     giftsToTakeOff(facts),
     amount("impot_25") > 0 &&
       `La case de l’impôt au taux normal de ${percent(facts, "corporate_tax")} n’a pas de code ici\u00a0: reportez la base et l’impôt sur la ligne de ce nom.`,
@@ -94,6 +97,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
       `Aucune ligne du bilan ni du résultat ne compte ${accountNames(facts.unplaced_accounts)}\u00a0: passez leur solde à un compte plus précis, puis préparez à nouveau la liasse.`,
     losses !== undefined &&
       `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${losses.form_code}, case ${losses.cell_ref}).`,
+    dividends(facts),
     vatOfYear(facts),
     facts.has_cars &&
       isUnknown(cells, excess) &&
@@ -110,6 +114,16 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     form_code === "LIASSE_RN" &&
       "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
   ];
+}
+
+/** Told in the annual return; the others follow from it. */
+function dividends(facts: ReturnFacts): Remark {
+  const { law, end_date, form_code, untold_dividends: received } = facts;
+  const exempt = euros(exemptDividends(received, law, end_date));
+  const place = /^LIASSE/.test(form_code)
+    ? `indiquez alors ${exempt} case ${exemptDividendsPlace(form_code).box}, sinon 0`
+    : "indiquez-le d’abord dans la liasse fiscale, qui vous le demande";
+  return asksExemptDividends(facts) && `${exemptionText(received, law, end_date)}\u00a0: ${place}.`;
 }
 
 /** The result counts the months before the books, which the balances told. */

@@ -101,6 +101,8 @@ export interface ReturnFacts {
   readonly pays_managers: boolean;
   /** Corporate tax on the accounts, without what staff get of the profit. */
   readonly tax_booked: number;
+  /** Of companies whose shares it holds, while nobody has told how much of them is exempt. */
+  readonly untold_dividends: number;
   /** As told in the annual return, else as booked. */
   readonly gifts: number;
   /** Kilometres at the official scale. */

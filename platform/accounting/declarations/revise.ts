@@ -248,12 +248,15 @@ function unfiledTax(tx: Transaction): Promise<StoredReturn[]> {
   );
 }
 
-/** They show the tax of the books, and say so where another one is owed by now. */
+/**
+ * They show the tax of the books, and say so where another one is owed by now. An answer that changes no figure still
+ * ends its question.
+ */
 function preparedResults(tx: Transaction): Promise<StoredReturn[]> {
   return tx.all(
     `SELECT declaration.* FROM fiscal_declaration declaration
      JOIN fiscal_obligation USING (period_id, form_code)
-     WHERE form_code LIKE 'LIASSE%' AND state = 'PREPARED' AND submitted_at IS NULL`,
+     WHERE form_code ~ '^(LIASSE|2065|2572)' AND state = 'PREPARED' AND submitted_at IS NULL`,
   );
 }
 

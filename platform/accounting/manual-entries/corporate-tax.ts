@@ -2,8 +2,10 @@ import { notFound, Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { lossesPlace } from "../declarations/amounts-to-tell";
 import { saveInputs } from "../declarations/inputs";
+import { exemptDividendsPlace } from "../declarations/subsidiary-dividends";
 import { type EndingPeriod, refuseIncomplete, refuseUnended } from "../periods/year-end";
 import { formatAmount, subtract, toCents, toEuros } from "../records/money";
+import type { TaxDeduction } from "../records/workflow-actions";
 import { saveEntry } from "./save-entry";
 
 interface TaxedYear extends EndingPeriod {
@@ -16,10 +18,17 @@ interface TaxedYear extends EndingPeriod {
   readonly taxed: number | null;
 }
 
+type Deductions = { readonly [name in TaxDeduction["name"]]?: number | undefined };
+
+const places = {
+  former_losses: lossesPlace,
+  exempt_dividends: exemptDividendsPlace,
+} satisfies Record<TaxDeduction["name"], unknown>;
+
 /** Books the tax that an exercise owes, as its return will compute it, or what has changed of it since. */
-export async function bookCorporateTax(call: ChangeCall, periodId: string, formerLosses?: number) {
+export async function bookCorporateTax(call: ChangeCall, periodId: string, deductions: Deductions) {
   const { tx } = call;
-  if (formerLosses !== undefined) await tellLosses(call, periodId, formerLosses);
+  await tellDeductions(call, periodId, deductions);
   const year = await tx.first<TaxedYear>(
     `SELECT period.id, type, start_date, end_date, managed_externally,
        period.metadata->>'label' AS label,
@@ -104,11 +113,15 @@ export async function bookCorporateTax(call: ChangeCall, periodId: string, forme
 }
 
 /** Its return deducts them before the tax is computed. */
-async function tellLosses(call: ChangeCall, periodId: string, amount: number): Promise<void> {
+async function tellDeductions(call: ChangeCall, periodId: string, told: Deductions): Promise<void> {
   const year = await call.tx.first<{ regime: string | null }>(
     "SELECT regime_fiscal AS regime FROM period, settings_on(end_date) WHERE period.id = $1",
     [periodId],
   );
-  const { form_code, cell_ref } = lossesPlace(`LIASSE_${year?.regime ?? "RSI"}`);
-  await saveInputs(call, periodId, form_code, [{ cell_ref, amount }]);
+  const annualReturn = `LIASSE_${year?.regime ?? "RSI"}`;
+  for (const [name, placeIn] of Object.entries(places)) {
+    const amount = told[name as TaxDeduction["name"]];
+    const { form_code, cell_ref } = placeIn(annualReturn);
+    if (amount !== undefined) await saveInputs(call, periodId, form_code, [{ cell_ref, amount }]);
+  }
 }

@@ -71,8 +71,11 @@ export const odManualAction = {
         former_losses: optional(positiveAmount).describe(
           "Losses of the years before the books that are still to be deducted, where nobody has told them yet",
         ),
+        exempt_dividends: optional(positiveAmount).describe(
+          "The exempt part of dividends of subsidiaries (761), as the plan proposes it: only the owner knows whether he keeps their shares for two years",
+        ),
       }),
-      run: ({ period_id, former_losses }, call) => bookCorporateTax(call, period_id, former_losses),
+      run: ({ period_id, ...told }, call) => bookCorporateTax(call, period_id, told),
     }),
     SUGGEST: reads({
       label: "Comptes proposés",

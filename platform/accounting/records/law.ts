@@ -18,6 +18,7 @@ export type Figure =
   | "small_equipment"
   | "social_contribution"
   | "social_contribution_tax"
+  | "subsidiary_dividends"
   | "undeclared_fees"
   | "value_added_sales"
   | "vat_refund"

@@ -102,8 +102,16 @@ export interface WorkflowAction {
   readonly answers?: SharedAnswers;
   /** "2026-10": up to which one it may be so, the last one first. */
   readonly months?: readonly string[];
-  /** Euros that the years before the books lost, and that may still be deducted. */
-  readonly losses?: number;
+  /** What lowers the tax if the owner says so. */
+  readonly deductions?: readonly TaxDeduction[];
+}
+
+export interface TaxDeduction {
+  /** By which the tool is told. */
+  readonly name: "former_losses" | "exempt_dividends";
+  readonly label: string;
+  /** In euros. */
+  readonly amount: number;
 }
 
 /** To a question that several pieces ask alike. */

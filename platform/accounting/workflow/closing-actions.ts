@@ -1,4 +1,9 @@
 import {
+  dividendAccounts,
+  exemptDividends,
+  exemptionText,
+} from "../declarations/subsidiary-dividends";
+import {
   broughtEntry,
   entriesToComplete,
   owesHolidays,
@@ -23,7 +28,7 @@ import {
   toEuros,
   total,
 } from "../records/money";
-import type { WorkflowIssue } from "../records/workflow-actions";
+import type { TaxDeduction, WorkflowIssue } from "../records/workflow-actions";
 import { LEAST_TAXED, type Operation, sizeOf, sum, type Year } from "./closing-year";
 import type { Draft } from "./draft";
 import { equityActions } from "./equity-actions";
@@ -277,6 +282,23 @@ function reversals({ exercise, facts }: Year): Operation[] {
 export const changesResult = (balances: Year["balances"]) =>
   `ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, ${owesHolidays(balances) ? "les congés dus aux salariés, " : ""}ce qui est déjà facturé pour l’exercice suivant, sans la TVA que vous déclarez.`;
 
+/** Dividends that the company received, while nobody has told how much of them is exempt. */
+function untoldDividends(
+  year: Year,
+): { readonly text: string; readonly deduction: TaxDeduction } | undefined {
+  const { exercise, facts } = year;
+  const received = toEuros(negate(sum(year, new RegExp(dividendAccounts))));
+  if (received <= 0 || facts.dividendsTold.includes(exercise.id)) return undefined;
+  return {
+    text: `${exemptionText(received, facts.law, exercise.end_date)}.`,
+    deduction: {
+      name: "exempt_dividends",
+      label: "de dividendes exonérés",
+      amount: exemptDividends(received, facts.law, exercise.end_date),
+    },
+  };
+}
+
 function corporateTax(year: Year): Operation[] {
   const { exercise, ended, facts } = year;
   const booked = sum(year, /^69[59]/);
@@ -301,16 +323,25 @@ function corporateTax(year: Year): Operation[] {
   );
   const lost = sum(year, /^119/);
   const isUntold = !told && isFirst && lost > 0 && owed === undefined;
+  const dividends = untoldDividends(year);
+  const deductions: readonly TaxDeduction[] = [
+    ...(isUntold
+      ? [{ name: "former_losses", label: "de pertes antérieures", amount: toEuros(lost) } as const]
+      : []),
+    ...(dividends ? [dividends.deduction] : []),
+  ];
   return [
     {
-      ...(isUntold && { losses: toEuros(lost) }),
+      ...(deductions.length > 0 && { deductions }),
       family: "closing_operations.compute_tax",
       subject: "closing_operations.compute_tax",
       title: told ? "Corriger l’impôt sur les sociétés" : "Calculer l’impôt sur les sociétés",
-      summary:
+      summary: [
         retold && !changed
           ? `L’impôt est de ${formatAmount(toCents(owed))} d’après la déclaration, et de ${formatAmount(booked)} dans les comptes.`
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
+        ...(dividends ? [dividends.text] : []),
+      ].join(" "),
       impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year.balances)}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),

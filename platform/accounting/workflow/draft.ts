@@ -5,6 +5,7 @@ import type {
   ProposedAsset,
   ProposedEntry,
   SharedAnswers,
+  TaxDeduction,
   WorkflowFamily,
   WorkflowIssue,
 } from "../records/workflow-actions";
@@ -34,7 +35,7 @@ export interface Draft {
   readonly asset?: ProposedAsset;
   readonly answers?: SharedAnswers | undefined;
   readonly months?: readonly string[];
-  readonly losses?: number;
+  readonly deductions?: readonly TaxDeduction[];
   /** Why it is there, with examples. */
   issues?(): readonly WorkflowIssue[];
   /** What comes first in other periods. */

@@ -203,6 +203,8 @@ export interface WorkFacts {
   readonly manualEntries: readonly ManualEntry[];
   /** Euros of tax by the return of an exercise for which somebody told boxes. */
   readonly taxOwed: readonly { readonly exercise_id: string; readonly amount: number }[];
+  /** Exercises whose exempt dividends somebody told. */
+  readonly dividendsTold: readonly string[];
   readonly carried: readonly CarriedAccrual[];
   readonly stock: readonly ExerciseStock[];
   readonly vatToGiveBack: UntoldVat | undefined;

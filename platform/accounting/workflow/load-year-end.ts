@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { tellsExemptDividends } from "../declarations/subsidiary-dividends";
 import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
 import type { TaxNoticeFacts } from "../pieces/facts";
@@ -7,12 +8,19 @@ import type { ExerciseStock, Loan, WorkFacts } from "./facts";
 
 type YearEnd = Pick<
   WorkFacts,
-  "taxOwed" | "carried" | "stock" | "loans" | "timedBills" | "contributionsAsTaxes"
+  | "taxOwed"
+  | "dividendsTold"
+  | "carried"
+  | "stock"
+  | "loans"
+  | "timedBills"
+  | "contributionsAsTaxes"
 >;
 
 /** What the entries of a year’s end follow from. */
 export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
   taxOwed: await loadTaxOwed(tx),
+  dividendsTold: await loadDividendsTold(tx),
   carried: await loadCarriedAccruals(tx),
   stock: await loadStock(tx),
   loans: await loadLoans(tx),
@@ -33,6 +41,13 @@ const loadTaxOwed = (tx: Reader) =>
       SELECT 1 FROM fiscal_input WHERE period_id IN (exercise.id, declared.id)
       UNION ALL SELECT 1 FROM document WHERE metadata->>'type_od' = 'impot_societes'
         AND doc_date = exercise.end_date AND metadata ? 'tax'))`);
+
+const loadDividendsTold = async (tx: Reader) =>
+  (
+    await tx.all<{ id: string }>(
+      `SELECT id FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND ${tellsExemptDividends("period.id")}`,
+    )
+  ).map(({ id }) => id);
 
 const loadStock = (tx: Reader) =>
   tx.all<ExerciseStock>(`

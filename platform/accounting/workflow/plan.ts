@@ -77,7 +77,7 @@ export function planActions(
       ...(draft.asset && { asset: draft.asset }),
       ...(draft.answers && { answers: draft.answers }),
       ...(draft.months && { months: draft.months }),
-      ...(draft.losses && { losses: draft.losses }),
+      ...(draft.deductions && { deductions: draft.deductions }),
       priority: priorityOf(draft, before.length === 0, today),
     };
     return { draft, action };

@@ -106,6 +106,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   pieces: [],
   hasOwnPieces: false,
   taxOwed: [],
+  dividendsTold: [],
   movements: [],
   ...more,
 });

@@ -683,9 +683,10 @@ test("losses of the years before the books are told with the tax that they lower
   const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
   const { quick_actions, blocked } = (presentation as WorkflowPresentation).action_plan;
   const tax = [...quick_actions, ...blocked].find(({ family }) => family.endsWith("compute_tax"));
-  expect(tax?.losses).toBe(3900);
+  const [losses] = tax?.deductions ?? [];
+  expect(losses).toMatchObject({ name: "former_losses", amount: 3900 });
   const period_id = await periodOf(`Exercice ${year}`);
-  const params = { period_id, former_losses: tax?.losses };
+  const params = { period_id, former_losses: losses?.amount };
   const { amount } = await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", params);
   expect(amount).toBe(915);
 });

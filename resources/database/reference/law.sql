@@ -15,6 +15,8 @@ INSERT INTO ref_law (name, valid_from, value) VALUES
   ('rents_contribution', '-infinity', 2.5),
   -- Up to this profit former losses are taken off in full, and half above.
   ('losses_in_full', '-infinity', 1000000),
+  -- The part of a subsidiary's dividends that bears no tax.
+  ('subsidiary_dividends', '-infinity', 95),
   -- The part of a gift to an association that comes off the tax, and the gifts of a year for which it does.
   ('donations', '-infinity', 60),
   ('donations_limit', '-infinity', 20000),

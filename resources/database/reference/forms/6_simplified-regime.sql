@@ -147,7 +147,7 @@ FROM (VALUES
     'aidées)', '> = 986 + 987 + 989 + 127 + 138 + 991 + 181 + 345 + 344 + 992 + 993'),
   (540, 'DEFICIT', '350', 'Divers, dont créance due au titre du report en arrière du déficit et '
     'déduction exceptionnelle',
-    '> = 346 + 655 + 643 + 645 + 647 + 648 + 641 + 990 + 649 + autres_deductions'),
+    '> = 346 + 655 + 643 + 645 + 647 + 648 + 641 + 990 + 649 + filiales + autres_deductions'),
   (550, 'BENEFICE', '352', 'Résultat fiscal avant imputation des déficits antérieurs',
     '= 312 + 316 + 318 + 322 + 324 + 330 + 251 + 998 + 999 - 314 - 997 - 342 - 350 min 0'),
   (551, 'DEFICIT', '354', 'Résultat fiscal avant imputation des déficits antérieurs',
@@ -215,6 +215,7 @@ FROM (VALUES
   (547, '350', '641', 'Déduction exceptionnelle (art. 39 decies E)'),
   (548, '350', '990', 'Déduction exceptionnelle (art. 39 decies F)'),
   (549, '350', '649', 'Déduction exceptionnelle (art. 39 decies G)'),
+  (549, '350', 'filiales', 'Régime des sociétés mères et des filiales'),
   (549, '350', 'autres_deductions', 'Autres déductions')
 ) AS part (place, whole, box, label);
 
