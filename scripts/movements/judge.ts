@@ -1,7 +1,8 @@
 import type { ProposedItem } from "../../platform/accounting/proposals/items";
+import { isOfTill } from "../../platform/accounting/records/settling";
 import type { Debts } from "./begin-books";
-import { partyOf } from "./papers";
-import type { Kind, Movement, Paper, Purpose } from "./told";
+import { partyOf, takingsOfBefore } from "./papers";
+import type { Kind, Movement, Paper } from "./told";
 
 /** As `LIST_OPEN_MOVEMENTS` gives it. */
 export interface Proposed {
@@ -27,6 +28,7 @@ export interface Judged {
 export interface Known {
   /** By their ids in the books. */
   readonly papers: ReadonlyMap<string, Paper>;
+  readonly movements: ReadonlyMap<string, Movement>;
   readonly debts: Debts;
 }
 
@@ -37,12 +39,11 @@ export function judge(
   known: Known,
 ): Omit<Judged, "company"> {
   const { purpose, day, label, amount } = movement;
-  const there = new Set(known.papers.values());
-  const isThere = !("pays" in purpose) || purpose.pays.every(({ paper }) => there.has(paper));
+  const isThere = isTold(movement, known);
   // Where nothing in the books tells it, the right proposal is none, or a question.
   const isUntold = !isThere || ("is" in purpose && purpose.isSecret === true);
   const isAsked = proposed?.doubtful || proposed?.first_time || proposed?.items === undefined;
-  const isTrue = isFor(purpose, proposed?.items ?? [], isThere, known);
+  const isTrue = isFor(movement, proposed?.items ?? [], isThere, known);
   const verdict = (): Verdict => {
     if (!proposed) return isUntold ? "right" : "none";
     if (isAsked) return isTrue || isUntold ? "asked rightly" : "asked";
@@ -57,29 +58,63 @@ export function judge(
   };
 }
 
+/** All papers that it pays are there, or the statement of the other account. */
+function isTold(movement: Movement, { papers, movements }: Known): boolean {
+  const { purpose } = movement;
+  if ("isTransfer" in purpose) return otherSideOf(movement, movements) !== undefined;
+  const there = new Set(papers.values());
+  return !("pays" in purpose) || purpose.pays.every(({ paper }) => there.has(paper));
+}
+
+export const otherSideOf = (movement: Movement, movements: Known["movements"]) =>
+  [...movements].find(([, one]) => one !== movement && one.pair && one.pair === movement.pair)?.[0];
+
 function isFor(
-  purpose: Purpose,
+  movement: Movement,
   items: readonly ProposedItem[],
   isThere: boolean,
-  { papers, debts }: Known,
+  { papers, movements, debts }: Known,
 ): boolean {
+  const { purpose } = movement;
   const chosen = items.filter(({ role }) => role !== "FEE" && role !== "ROUNDING");
   const only = chosen.length === 1 ? chosen[0]?.metadata : undefined;
+  if (only?.paired_txn_id) return only.paired_txn_id === otherSideOf(movement, movements);
+  if ("isTransfer" in purpose) return false;
   if ("is" in purpose) return only?.direct_category === purpose.is;
   if ("settles" in purpose) {
     const debt = debts.get(purpose.settles.party)?.metadata;
     return debt !== undefined && only?.third_party_id === debt.third_party_id;
   }
   if (!isThere) return purpose.or !== undefined && only?.direct_category === purpose.or;
-  const paid = new Set(purpose.pays.map(({ paper }) => paper));
-  const found = new Set(chosen.map(({ document_id = "" }) => papers.get(document_id)));
-  return found.size === paid.size && [...found].every((paper) => paper && paid.has(paper));
+  const { pays, before = 0 } = purpose;
+  const paid = pays.map(({ paper, amount }): Share => [paper, amount]);
+  const found = chosen.map(({ document_id = "", metadata, amount_eur }): Share => {
+    const isFormer = metadata?.direct_category === takingsOfBefore;
+    return [isFormer ? takingsOfBefore : papers.get(document_id), amount_eur];
+  });
+  const isOfNote = largeIn(Math.abs(movement.amount));
+  const expected = new Set([...paid, [takingsOfBefore, before] as const].flatMap(isOfNote));
+  const proposed = new Set(found.flatMap(isOfNote));
+  return proposed.size === expected.size && [...proposed].every((one) => expected.has(one));
 }
 
+/** How much of a movement is for a paper; nothing where it is for something else. */
+type Share = readonly [paid: Paper | typeof takingsOfBefore | undefined, amount: number];
+
+/** Of a till's sales those of a day more or less make no other payment. */
+const largeIn =
+  (moved: number) =>
+  ([paid, amount]: Share) => {
+    const isOfDays = paid === takingsOfBefore || (paid && isOfTill(partyOf(paid)));
+    return isOfDays && amount < moved / 10 ? [] : [paid];
+  };
+
 function truthOf({ purpose }: Movement): string {
+  if ("isTransfer" in purpose) return "a transfer between own accounts";
   if ("is" in purpose) return purpose.is;
   if ("settles" in purpose) return `${purpose.settles.party}, among the balances`;
-  return purpose.pays.map(({ paper }) => nameOf(paper)).join(" + ");
+  const papers = purpose.pays.map(({ paper }) => nameOf(paper));
+  return [...papers, ...(purpose.before ? ["sales of before"] : [])].join(" + ");
 }
 
 function nameOf(paper: Paper): string {

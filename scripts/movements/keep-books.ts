@@ -10,11 +10,12 @@ import {
   type TestBooks,
 } from "../../platform/accounting/testing/books";
 import { type Begun, beginBooks } from "./begin-books";
-import { type Judged, judge, type Proposed } from "./judge";
+import { type Judged, judge, otherSideOf, type Proposed } from "./judge";
+import { cent, takingsOfBefore } from "./papers";
 import { type Story, storyFrom } from "./story";
 import type { Movement, Paper } from "./told";
 
-const iban = "FR7630006000011234567890189";
+const ibans = { usual: "FR7630006000011234567890189", savings: "FR7610107001011234567890129" };
 const context = { reason: "Tenue courante des livres" };
 
 /** What a statement lists at once. */
@@ -55,7 +56,8 @@ class Keeper {
       for (const paper of this.story.papers) {
         if (paper.comes <= handedIn && !this.papers.has(paper)) await this.bring(paper);
       }
-      await this.bringStatement(month);
+      for (const account of ["usual", "savings"] as const)
+        await this.bringStatement(month, account);
       await this.explain();
       await this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", {
         period_id: this.begun.exercise,
@@ -90,8 +92,11 @@ class Keeper {
     }
   }
 
-  private async bringStatement(month: Day): Promise<void> {
-    const own = this.story.movements.filter(({ day }) => day >= month && day <= endOfMonth(month));
+  private async bringStatement(month: Day, on: keyof typeof ibans): Promise<void> {
+    const own = this.story.movements.filter(
+      ({ day, account = "usual" }) => account === on && day >= month && day <= endOfMonth(month),
+    );
+    if (own.length === 0) return;
     const operations = own.map(({ day, label, amount }) => ({
       type: "MOUVEMENT",
       date_operation: day,
@@ -99,8 +104,8 @@ class Keeper {
       sens: amount < 0 ? "DEBIT" : "CREDIT",
       montant: Math.abs(amount),
     }));
-    const file = `Relevé ${month}.pdf`;
-    const id = await this.read(file, "RELEVE_BANCAIRE", { iban, operations });
+    const file = `Relevé ${on === "usual" ? "" : "livret "}${month}.pdf`;
+    const id = await this.read(file, "RELEVE_BANCAIRE", { iban: ibans[on], operations });
     const rows = await this.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
       [id],
@@ -120,7 +125,7 @@ class Keeper {
       const open = movements.filter(({ txn_id }) => !looked.has(txn_id));
       if (open.length === 0) return;
       const papers = new Map([...this.papers].map(([paper, id]) => [id, paper]));
-      const known = { papers, debts: this.begun.debts };
+      const known = { papers, movements: this.movements, debts: this.begun.debts };
       for (const { txn_id, likely } of open) {
         looked.add(txn_id);
         const movement = this.movements.get(txn_id);
@@ -135,12 +140,20 @@ class Keeper {
     }
   }
 
-  private async tell(txn_id: string, { purpose, amount }: Movement): Promise<void> {
+  private async tell(txn_id: string, movement: Movement): Promise<void> {
+    const { purpose, amount } = movement;
     const explain = (action: string, params: object) =>
       this.act("reconciliation_action", action, { txn_id, ...params });
     const justification = "Relevé";
     const group = (items: readonly object[]) => explain("CREATE_GROUP", { items, justification });
-    if ("is" in purpose) {
+    if ("isTransfer" in purpose) {
+      const txn_id_2 = otherSideOf(movement, this.movements);
+      // Told on one side it is told on both.
+      if (txn_id_2 && amount < 0) {
+        const pair = { txn_id_1: txn_id, txn_id_2, justification };
+        await this.act("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
+      }
+    } else if ("is" in purpose) {
       await explain("MATCH_DIRECT", { category: purpose.is, justification });
     } else if ("settles" in purpose) {
       const debt = this.begun.debts.get(purpose.settles.party);
@@ -148,14 +161,19 @@ class Keeper {
     } else if (purpose.pays.some(({ paper }) => paper.comes === "never")) {
       await explain("MARK_TXN_LOST", { reason: "Ticket perdu" });
     } else if (purpose.pays.every(({ paper }) => this.papers.has(paper))) {
-      const { pays, fee = 0 } = purpose;
+      const { pays, fee = 0, before = 0 } = purpose;
       const items = pays.map((part) => ({
         role: roleOf(part.paper),
         document_id: this.papers.get(part.paper),
         // What a foreign one comes to is what was paid of it.
-        amount_eur: pays.length === 1 ? Math.abs(amount) + fee : part.amount,
+        amount_eur: pays.length === 1 ? cent(Math.abs(amount) + fee - before) : part.amount,
       }));
-      await group([...items, ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : [])]);
+      const metadata = { direct_category: takingsOfBefore };
+      await group([
+        ...items,
+        ...(before > 0 ? [{ role: "DIRECT", amount_eur: before, metadata }] : []),
+        ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : []),
+      ]);
     }
   }
 

@@ -14,6 +14,7 @@ const bill = (number: string): Paper => ({
 const [march, april] = [bill("F-3"), bill("F-4")];
 const known = (...papers: readonly Paper[]): Known => ({
   papers: new Map(papers.map((paper) => [String(paper.data.numero_facture), paper])),
+  movements: new Map(),
   debts: new Map(),
 });
 const pays = (document_id: string, more: object = {}): Proposed => ({
@@ -38,6 +39,58 @@ test.each<[string, Proposed | undefined, Known, string]>([
     purpose: { pays: [{ paper: march, amount: 30 }] },
   };
   expect(judge(movement, proposed, books).verdict).toBe(verdict);
+});
+
+const sold = (nom: string): Paper => ({
+  ...march,
+  nature: "FACTURE_CLIENT",
+  data: { numero_facture: nom, receiver: { nom } },
+});
+const [shop, nextMonth, invoice] = [
+  sold("Clients de mars"),
+  sold("Clients d’avril"),
+  sold("Orsel"),
+];
+
+test.each<[string, readonly (readonly [Paper, number])[], string]>([
+  [
+    "both",
+    [
+      [shop, 300],
+      [invoice, 100],
+    ],
+    "right",
+  ],
+  ["the shop's alone", [[shop, 400]], "wrong"],
+  [
+    "some of the next month as well",
+    [
+      [shop, 270],
+      [nextMonth, 30],
+      [invoice, 100],
+    ],
+    "right",
+  ],
+])("a payout of a shop's sales and an invoice, proposed for %s", (_, parts, verdict) => {
+  const movement: Movement = {
+    kind: "Takings",
+    day: "2025-04-04",
+    label: "VIR MOLLIE",
+    amount: 400,
+    purpose: {
+      pays: [
+        { paper: shop, amount: 300 },
+        { paper: invoice, amount: 100 },
+      ],
+    },
+  };
+  const items = parts.map(([paper, amount_eur]) => ({
+    role: "PAYMENT" as const,
+    amount_eur,
+    document_id: String(paper.data.numero_facture),
+  }));
+  const books = known(shop, nextMonth, invoice);
+  expect(judge(movement, { for: "", items }, books).verdict).toBe(verdict);
 });
 
 test("movements of a garage in its first months here find what they were for", {

@@ -1,6 +1,6 @@
 import { addDays, type Day, daysBetween, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
-import { cent, due, priceBetween, type Scene, type Strand, taxed } from "./papers";
+import { cent, due, priceBetween, type Scene, type Strand, takingsOfBefore, taxed } from "./papers";
 import { received, sold } from "./sales";
 import type { Deal, Kind, Movement, Paper, Part } from "./told";
 
@@ -10,96 +10,176 @@ interface Sale {
   readonly amount: number;
 }
 
-/** A card service pays out each week, some days after it, less what it keeps of each sale. */
-function weeklyPayouts(
+const sumOf = (all: readonly { readonly amount: number }[]) =>
+  cent(all.reduce((sum, { amount }) => sum + amount, 0));
+
+interface Rhythm {
+  readonly name: string;
+  /** Paid out at once, counted from the first day that is told. */
+  readonly days: number;
+  /** Until it is on the account. */
+  readonly delay: number;
+  /** Kept of each sale; else it is billed. */
+  readonly keeps: boolean;
+}
+
+/** What a card service sends, which was partly sold before the books begin. */
+function payouts(
   { company, months, chance }: Scene,
   kind: Kind,
-  name: string,
+  { name, days, delay, keeps }: Rhythm,
   sales: readonly Sale[],
 ): readonly Movement[] {
-  const delay = chance.between(2, 5);
-  const weekOf = ({ day }: Sale) => Math.floor(daysBetween(months[0], day) / 7);
-  return [...groupBy(sales, weekOf)].map(([week, own]): Movement => {
-    const day = addDays(months[0], 7 * week + 6 + delay);
-    const pays = [...groupBy(own, ({ paper }) => paper)].map(
-      ([paper, parts]): Part => ({ paper, amount: sumOf(parts) }),
+  const isNew = company.balances === "none yet";
+  const [begun] = company.months;
+  const isFormer = ({ paper }: Sale) => paper.day < begun;
+  const lotOf = ({ day }: Sale) => Math.floor(daysBetween(months[0], day) / days);
+  const lots = groupBy(isNew ? sales.filter((one) => !isFormer(one)) : sales, lotOf);
+  return [...lots].map(([lot, own]): Movement => {
+    const day = addDays(months[0], days * (lot + 1) - 1 + delay);
+    const now = groupBy(
+      own.filter((one) => !isFormer(one)),
+      ({ paper }) => paper,
     );
-    const fee = cent(sumOf(own) * 0.014 + own.length * 0.25);
+    const pays = [...now].map(([paper, parts]): Part => ({ paper, amount: sumOf(parts) }));
+    const fee = keeps ? cent(sumOf(own) * 0.014 + own.length * 0.25) : 0;
+    const amount = cent(sumOf(own) - fee);
     const label = company.bank.received({ day, name, chance });
-    return { kind, day, label, amount: cent(sumOf(own) - fee), purpose: { pays, fee } };
+    if (pays.length === 0) return due("Debts of before", day, label, amount, takingsOfBefore);
+    // Its fee was kept of those of before as well.
+    const before = cent(amount + fee - sumOf(pays));
+    const purpose = { pays, ...(fee > 0 && { fee }), ...(before > 0 && { before }) };
+    return { kind: before > 0 ? "A first week's cards" : kind, day, label, amount, purpose };
   });
 }
 
-const sumOf = (all: readonly { readonly amount: number }[]) =>
-  cent(all.reduce((sum, { amount }) => sum + amount, 0));
+const papersOf = (sales: readonly Sale[]) => [...new Set(sales.map(({ paper }) => paper))];
+
+/** A web shop's program adds up what private people bought in a month, less what they sent back. */
+function exported({ company, chance, write }: Scene, month: Day, service: string) {
+  const days = Array.from({ length: chance.between(8, 16) }, () =>
+    addDays(month, chance.between(0, 27)),
+  );
+  const sales = days.map((day) => ({ day, amount: chance.between(2, 12) * 12 }));
+  const paper = write.sale({
+    party: "Clients de la boutique en ligne",
+    day: endOfMonth(month),
+    amounts: taxed(sumOf(sales)),
+    category: sold[company.trade],
+    more: {
+      description: `Ventes en ligne ${month.slice(5, 7)}/${month.slice(0, 4)}, ${service}`,
+      settlement_channel: "bank",
+    },
+  });
+  return sales.map((one): Sale => ({ ...one, paper }));
+}
 
 const firms = ["Cabinet Orsel", "Agence Tramontane", "Studio Perle", "Librairie Sillage"] as const;
 
 /** Private people stand on a monthly export, firms get an invoice: one payout holds both. */
 const besideExport: Strand = (scene) => {
   const { company, months, chance, write } = scene;
-  const service = "Mollie B.V.";
+  const name = "Mollie B.V.";
   const price = chance.between(2, 12) * 12;
-  const category = sold[company.trade];
-  const papers = months.map((month) => {
-    const days = Array.from({ length: chance.between(8, 16) }, () =>
-      addDays(month, chance.between(0, 27)),
-    );
-    const amounts = days.map(() => chance.between(2, 12) * 12);
-    const paper = write.sale({
-      party: "Clients de la boutique en ligne",
-      day: endOfMonth(month),
-      amounts: taxed(amounts.reduce((sum, amount) => sum + amount, 0)),
-      category,
-      more: {
-        description: `Ventes en ligne ${month.slice(5, 7)}/${month.slice(0, 4)}, ${service}`,
-        settlement_channel: "bank",
-      },
-    });
-    const sales = days.map((day, index): Sale => ({ paper, day, amount: amounts[index] ?? 0 }));
-    const invoiced = firms
+  const sales = months.flatMap((month) => [
+    ...exported(scene, month, name),
+    ...firms
       .filter(() => chance.happens(75))
       .map((party): Sale => {
         const day = addDays(month, chance.between(0, 27));
-        const description = `Abonnement mensuel, payé par carte (${service})`;
+        const description = `Abonnement mensuel, payé par carte (${name})`;
         const more = { description, date_echeance: day, settlement_channel: "bank" };
-        const invoice = write.sale({ party, day, amounts: taxed(price), category, more });
-        return { paper: invoice, day, amount: price };
-      });
-    return [...sales, ...invoiced];
+        const category = sold[company.trade];
+        const paper = write.sale({ party, day, amounts: taxed(price), category, more });
+        return { paper, day, amount: price };
+      }),
+  ]);
+  const rhythm = { name, days: 7, delay: chance.between(2, 5), keeps: true };
+  const movements = payouts(scene, "Cards beside an export", rhythm, sales);
+  return [{ papers: papersOf(sales), movements }];
+};
+
+/** Some pay the web shop by a transfer of their own, send the goods back and get their money in the same way. */
+const returnedGoods: Strand = (scene) => {
+  const { company, months, chance } = scene;
+  const { bank } = company;
+  const name = "Mollie B.V.";
+  const people = ["Corinne Delage", "Yann Priol", "Samir Otmani"] as const;
+  const rhythm = { name, days: 7, delay: chance.between(2, 5), keeps: true };
+  const all = months.map((month) => {
+    const price = chance.between(3, 20) * 10;
+    const isBack = chance.happens(60);
+    const [one, ...others] = exported(scene, month, name);
+    // The export counts what he kept.
+    const own = one && { ...one, amount: cent(one.amount + (isBack ? price : 0)) };
+    return { month, own, others, price, isBack };
   });
-  const sales = papers.flat();
+  const transfers = all.flatMap(({ month, own, isBack, price }): readonly Movement[] => {
+    if (!own) return [];
+    const party = chance.oneOf(people);
+    const order = `Cde ${chance.between(1000, 9999)}`;
+    const day = addDays(month, chance.between(0, 12));
+    const back = addDays(day, chance.between(7, 15));
+    const pays = (amount: number) => ({ pays: [{ paper: own.paper, amount }] });
+    const label = bank.received({ day, name: party, motive: order, chance });
+    const motive = chance.oneOf([`Remb ${order}`, `Retour ${order}`]);
+    const sent = bank.sent({ day: back, name: party, motive, chance });
+    const { amount } = own;
+    const kind = "Returned goods";
+    return [
+      { kind, day, label, amount, purpose: pays(amount) },
+      ...(isBack
+        ? [{ kind, day: back, label: sent, amount: -price, purpose: pays(price) } as const]
+        : []),
+    ];
+  });
+  const sales = all.flatMap(({ others }) => others);
   return [
     {
-      papers: [...new Set(sales.map(({ paper }) => paper))],
-      movements: weeklyPayouts(scene, "Cards beside an export", service, sales),
+      papers: papersOf(sales),
+      movements: [...payouts(scene, "Takings", rhythm, sales), ...transfers],
     },
   ];
 };
 
-/** Each course has its invoice, paid by card; a fund pays a firm's training months later. */
-const courses: Strand = (scene) => {
-  const { company, months, chance, write } = scene;
-  const people = ["Aline Roussel", "Bruno Caillet", "Dina Farès", "Émile Jaouen", "Fanny Ortega"];
+const people = [
+  "Aline Roussel",
+  "Bruno Caillet",
+  "Dina Farès",
+  "Émile Jaouen",
+  "Fanny Ortega",
+] as const;
+
+/** Each has an invoice and pays it by card, at one of two prices. */
+function invoicedByCard({ company, months, chance, write }: Scene) {
   const prices = [chance.between(4, 9) * 10, chance.between(10, 30) * 10] as const;
-  const category = sold[company.trade];
-  const sales = months.flatMap((month) =>
+  return months.flatMap((month) =>
     Array.from({ length: chance.between(3, 7) }, (): Sale => {
       const day = addDays(month, chance.between(0, 27));
       const amount = chance.oneOf(prices);
-      const party = chance.oneOf(people as [string, ...string[]]);
-      const more = { date_echeance: day };
-      const paper = write.sale({ party, day, amounts: taxed(amount), category, more });
+      const paper = write.sale({
+        party: chance.oneOf(people),
+        day,
+        amounts: taxed(amount),
+        category: sold[company.trade],
+        more: { date_echeance: day },
+      });
       return { paper, day, amount };
     }),
   );
+}
+
+/** A fund pays a firm's training months later: its invoice waits among those that are paid by card. */
+const courses: Strand = (scene) => {
+  const { company, months, chance, write } = scene;
+  const sales = invoicedByCard(scene);
   const trainings = months.flatMap((month): readonly Deal[] => {
     if (chance.happens(30)) return [];
     const paper = write.sale({
       party: chance.oneOf(firms),
       day: addDays(month, chance.between(0, 27)),
       amounts: taxed(chance.between(60, 240) * 12),
-      category,
+      category: sold[company.trade],
     });
     const day = addDays(paper.day, chance.between(35, 80));
     const name = chance.oneOf(["OPCO Atlas", "AFDAS", "OPCO EP"]);
@@ -108,21 +188,39 @@ const courses: Strand = (scene) => {
       { papers: [paper], movements: [received(scene, "Funds for trainings", [paper], told)] },
     ];
   });
-  const papers = sales.map(({ paper }) => paper);
-  const movements = weeklyPayouts(scene, "Cards of some days", "PayPlug", sales);
-  return [{ papers, movements }, ...trainings];
+  const rhythm = { name: "PayPlug", days: 7, delay: chance.between(2, 5), keeps: true };
+  const movements = payouts(scene, "Cards of some days", rhythm, sales);
+  return [{ papers: papersOf(sales), movements }, ...trainings];
 };
 
-/** One or some pay at the desk by card, at the price that others are billed and pay by transfer. */
+/** Each day's orders come apart, with or without their fee. */
+const orders: Strand = (scene) => {
+  const { chance } = scene;
+  const sales = invoicedByCard(scene);
+  const rhythm = {
+    name: "PayPlug",
+    days: 1,
+    delay: chance.between(1, 4),
+    keeps: chance.happens(40),
+  };
+  const movements = payouts(scene, "Orders paid out apart", rhythm, sales);
+  return [{ papers: papersOf(sales), movements }];
+};
+
+/**
+ * One or some pay at the desk by card, at the price that others are billed and pay by transfer. American Express pays out
+ * apart, and what a customer gets back leaves apart.
+ */
 const desk: Strand = (scene) => {
   const { company, months, chance, write } = scene;
   const price = chance.between(5, 45) * 10 - 1;
   const category = sold[company.trade];
-  const saturdays = months.flatMap((month) =>
-    [4, 11, 18, 25].map((count) => addDays(month, count)),
-  );
-  const days = saturdays.map((day): Deal => {
-    const total = price * chance.oneOf([1, 1, 2, 3]);
+  const opened = months.flatMap((month) => [4, 11, 18, 25].map((count) => addDays(month, count)));
+  const days = opened.map((day): Deal => {
+    const count = chance.oneOf([1, 1, 2, 3]);
+    const apart = count > 1 && chance.happens(25) ? 1 : 0;
+    const back = count > 1 && apart === 0 && chance.happens(20) ? 1 : 0;
+    const total = price * (count - back);
     const paper = write.sale({
       party: "Clients de passage",
       day,
@@ -135,10 +233,22 @@ const desk: Strand = (scene) => {
       },
     });
     const label = `REMISE CB DU ${day.slice(8)}/${day.slice(5, 7)}`;
-    const when = addDays(day, 2);
-    const purpose = { pays: [{ paper, amount: total }] };
-    const payout = { kind: "A desk's cards", day: when, label, amount: total, purpose } as const;
-    return { papers: [paper], movements: [payout] };
+    const move = (kind: Kind, days: number, text: string, times: number): Movement => ({
+      kind,
+      day: addDays(day, days),
+      label: text,
+      amount: price * times,
+      purpose: { pays: [{ paper, amount: price * Math.abs(times) }] },
+    });
+    const amex = `VIR AMERICAN EXPRESS PAYMENT ${chance.between(1000, 9999)}`;
+    return {
+      papers: [paper],
+      movements: [
+        move("A desk's cards", 2, label, count - apart),
+        ...(apart > 0 ? [move("A desk's cards", 5, amex, apart)] : []),
+        ...(back > 0 ? [move("Returned goods", 3, label, -back)] : []),
+      ],
+    };
   });
   const billed = months.flatMap((month) =>
     ["Odile Ferrand", "Rachid Mansour", "Solène Guyot"]
@@ -153,22 +263,59 @@ const desk: Strand = (scene) => {
         };
       }),
   );
-  const fee = months.map((month) =>
-    due(
-      "The bank's own",
-      endOfMonth(month),
-      "COMMISSIONS CB",
-      -priceBetween(chance, 4, 19),
-      "services_bancaires",
-    ),
+  const fees = months.map((month) => {
+    const fee = -priceBetween(chance, 4, 19);
+    return due("The bank's own", endOfMonth(month), "COMMISSIONS CB", fee, "services_bancaires");
+  });
+  return [...days, ...billed, { movements: fees }];
+};
+
+/** Closed each week, and paid out by the week: the books begin in the midst of one. */
+const stall: Strand = (scene) => {
+  const { company, months, chance, write } = scene;
+  const [begun] = company.months;
+  const end = endOfMonth(company.months.at(-1) ?? begun);
+  const days = Array.from({ length: daysBetween(months[0], end) + 1 }, (_, index) =>
+    addDays(months[0], index),
   );
-  return [...days, ...billed, { movements: fee }];
+  const most = chance.between(8, 60);
+  const sold = days
+    .filter(() => chance.happens(50))
+    .map((day) => ({ day, amount: chance.between(2, most) * 5 }));
+  const weeks = groupBy(sold, ({ day }) => {
+    const week = Math.floor(daysBetween(months[0], day) / 7);
+    return `${week} ${day < begun}`;
+  });
+  const sales = [...weeks.values()].flatMap((own) => {
+    const total = sumOf(own);
+    const paper = write.sale({
+      party: "Clients du marché",
+      day: own.at(-1)?.day ?? begun,
+      amounts: taxed(total),
+      category: "vente_marchandises",
+      more: {
+        description: "Clôture de la semaine",
+        settlement_channel: "bank",
+        paid_by_card: total,
+      },
+    });
+    return own.map((one): Sale => ({ ...one, paper }));
+  });
+  const rhythm = {
+    name: "SumUp Payments Limited",
+    days: 7,
+    delay: chance.between(3, 6),
+    keeps: true,
+  };
+  return [{ papers: papersOf(sales), movements: payouts(scene, "Takings", rhythm, sales) }];
 };
 
-/** Who has a till is paid otherwise. */
-const online: Strand = (scene) => {
-  if (scene.company.trade === "shop" || scene.chance.happens(25)) return [];
-  return scene.chance.oneOf([besideExport, courses, desk])(scene);
-};
+/** Companies take turns, so that a few of them have all. */
+const online: Strand = (scene) =>
+  [besideExport, courses, orders, returnedGoods][scene.number % 5]?.(scene) ?? [];
 
-export const paidByCard = { online };
+/** Who has a till in his shop is paid otherwise. */
+const outside: Strand = (scene) =>
+  scene.company.trade === "shop" ? [] : ([desk, stall][scene.number % 3]?.(scene) ?? []);
+
+export const paidByCard = { online, outside };

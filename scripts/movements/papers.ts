@@ -154,6 +154,9 @@ export class Writer {
   }
 }
 
+/** Takings that were on their way when the books began here. */
+export const takingsOfBefore = "valeurs_encaissement";
+
 /** What no paper tells. */
 export const due = (kind: Kind, day: Day, label: string, amount: number, is: string): Movement => ({
   kind,
@@ -164,6 +167,8 @@ export const due = (kind: Kind, day: Day, label: string, amount: number, is: str
 });
 
 export interface Scene {
+  /** Of the company. */
+  readonly number: number;
   readonly company: Company;
   /** Some lie before its books begin here: what is left of them is an old debt. */
   readonly months: readonly [Day, ...Day[]];

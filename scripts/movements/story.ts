@@ -2,10 +2,12 @@ import { createHash } from "node:crypto";
 import { addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { chanceFrom } from "../company/chance";
+import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
+import { ownAccounts } from "./own-accounts";
 import { ownerAndBank } from "./owner-and-bank";
 import { paidByCard } from "./paid-by-card";
-import { paidForMany } from "./paid-for-many";
+import { paidForCustomers } from "./paid-for-customers";
 import { partyOf, type Strand, totalOf, Writer } from "./papers";
 import { placements } from "./placements";
 import { purchases } from "./purchases";
@@ -29,10 +31,12 @@ const strands = [...purchases, ...sales, ...takings, ...staffAndTaxes, ...ownerA
 /** Each has chances of its own, by its name. */
 const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries({
   ...suppliers,
-  ...paidForMany,
+  ...paidForCustomers,
   ...paidByCard,
   ...placements,
   ...takenOffPay,
+  ...cameBack,
+  ...ownAccounts,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();
@@ -45,11 +49,11 @@ export function storyFrom(number: number, count: number): Story {
   const [first] = company.months;
   const months = [addMonths(first, -2), addMonths(first, -1), ...company.months] as const;
   const deals = [
-    ...strands.flatMap((tell) => tell({ company, months, chance, write })),
+    ...strands.flatMap((tell) => tell({ number, company, months, chance, write })),
     ...apart.flatMap(([name, tell], index) => {
       const chance = chanceFrom(seedOf(`${number} ${name}`));
       const write = new Writer(company, chance, 1000 * (index + 1));
-      return tell({ company, months, chance, write });
+      return tell({ number, company, months, chance, write });
     }),
   ];
   const end = endOfMonth(company.months.at(-1) ?? first);

@@ -47,6 +47,11 @@ export type Kind =
   | "Guarantees"
   | "Companies of one group"
   | "Pay taken off or added"
+  | "Between own accounts"
+  | "Paid twice"
+  | "A first week's cards"
+  | "Orders paid out apart"
+  | "Returned goods"
   | "Debts of before"
   | "Its piece isn't there";
 
@@ -72,12 +77,22 @@ export interface Debt {
 
 /** What a movement was truly for. */
 export type Purpose =
-  /** `or`: the category that tells it as well while its paper isn't there. */
-  | { readonly pays: readonly Part[]; readonly fee?: number; readonly or?: string }
+  /**
+   * `or`: the category that tells it as well while its paper isn't there. `before`: as much of it was sold before the
+   * books begin here.
+   */
+  | {
+      readonly pays: readonly Part[];
+      readonly fee?: number;
+      readonly or?: string;
+      readonly before?: number;
+    }
   /** An old debt that the balances name. */
   | { readonly settles: Debt }
   /** A category; `isSecret` where only the owner can know it. */
-  | { readonly is: string; readonly isSecret?: true };
+  | { readonly is: string; readonly isSecret?: true }
+  /** Its `pair` on another account. */
+  | { readonly isTransfer: true };
 
 export interface Movement {
   readonly kind: Kind;
@@ -86,6 +101,10 @@ export interface Movement {
   /** Euros; what leaves the account is below zero. */
   readonly amount: number;
   readonly purpose: Purpose;
+  /** The same for both sides of a transfer, or for a payment and the movement that took it back. */
+  readonly pair?: string;
+  /** Else on the usual account. */
+  readonly account?: "savings";
 }
 
 /** Papers, and the money that moved for them. */

@@ -156,4 +156,41 @@ const factor: Strand = (scene) => {
   });
 };
 
-export const paidForMany = { propertyManager, collected, factor };
+/** The insurer pays first, and the customer his excess once he is reminded of it. */
+const excessLater: Strand = (scene) => {
+  const { company, months, chance, write } = scene;
+  if (company.trade === "shop" || company.trade === "advice" || chance.happens(35)) return [];
+  return months.flatMap((month): readonly Deal[] => {
+    if (chance.happens(40)) return [];
+    const party = chance.oneOf(["Irène Sabatier", "Loïc Kermarrec", "Nour Haddadi"]);
+    const paper = write.sale({
+      party,
+      day: addDays(month, chance.between(0, 27)),
+      amounts: taxed(priceBetween(chance, 400, 4200)),
+      category: sold[company.trade],
+    });
+    const excess = chance.between(10, 45) * 10;
+    const claim = `Sinistre ${chance.between(100_000, 999_999)}`;
+    const motive = chance.happens(30) ? `${claim} ${party.split(" ")[1]}` : claim;
+    const name = chance.oneOf(["MMA IARD", "Générali IARD", "Mutuelle des Artisans"]);
+    const part = (amount: number, told: { day: Day; name: string; motive?: string }): Movement => ({
+      ...received(scene, "Insurers of customers", [paper], told),
+      amount,
+      purpose: { pays: [{ paper, amount }] },
+    });
+    const paidOn = addDays(paper.day, chance.between(6, 25));
+    const rest = part(excess, { day: addDays(paidOn, chance.between(5, 30)), name: party });
+    const label = company.bank.chequesPaidIn(chance);
+    return [
+      {
+        papers: [paper],
+        movements: [
+          part(cent(totalOf(paper) - excess), { day: paidOn, name, motive }),
+          chance.happens(40) ? { ...rest, label } : rest,
+        ],
+      },
+    ];
+  });
+};
+
+export const paidForCustomers = { propertyManager, collected, factor, excessLater };
