@@ -169,8 +169,10 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     const [piece] = await loadPieces(tx, [id]);
     await remember(answer, piece && answer === "after" ? { data: soldBefore(piece) } : {});
   },
-  deposit_invoiced: (_call, _id, resolution, remember) =>
-    remember(chosen(resolution, ["billed", "keep"])),
+  deposit_invoiced: (call, id, resolution, remember) =>
+    Object(resolution).action === "billed"
+      ? remember("billed")
+      : keepOrReject("Acompte déjà compté")(call, id, resolution, remember),
   deposit_credited: async (call, id, resolution, remember) => {
     const { action } = parse(z.object({ action: text }), resolution);
     const [piece] = await loadPieces(call.tx, [id]);

@@ -9,6 +9,7 @@ import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { add, type Cents, formatAmount, negate, subtract } from "../records/money";
 import { lessDeposits } from "./advances";
+import { paidDepositQuestions } from "./invoiced-deposits";
 
 /** Net amounts and VAT of the deposits that an invoice takes off by these data. */
 function takenOff(nature: Nature, data: Data): readonly Cents[] {
@@ -23,8 +24,9 @@ function takenOff(nature: Nature, data: Data): readonly Cents[] {
 export async function changedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const { id, nature, answers, read, data } = piece;
   const told = answers.advance_to_deduct;
+  if (!told) return paidDepositQuestions(tx, piece);
   const lines = await lessDeposits(tx, piece);
-  if (!told || !lines || !data || read.kind !== "invoice" || !read.total) return [];
+  if (!lines || !data || read.kind !== "invoice" || !read.total) return [];
   const { extract_json } = await findPiece(tx, id);
   const renewed = withAnswers(extract_json ?? {}, {
     ...answers,

@@ -146,3 +146,93 @@ test("whoever took another invoice for the deposit says so once that comes", asy
     4458: -200,
   });
 });
+
+const quoted: Paper = {
+  side: "FOURNISSEUR",
+  number: "F-2",
+  month: 5,
+  ht: 4000,
+  less: ["Acompte versé à la commande", 1200],
+};
+
+/** A statement with one payment to the supplier. */
+async function pay(month: number, montant: number) {
+  const statement = await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: [
+      {
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-0${month}-12`,
+        libelle: "VIR CHANTIER DU PORT",
+        sens: "DEBIT",
+        montant,
+      },
+    ],
+  });
+  const [found] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [statement],
+  );
+  return async (document_id: string) => {
+    const items = [{ role: "PAYMENT", amount_eur: montant, document_id }];
+    const group = { txn_id: found?.id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  };
+}
+
+const answer = (document_id: string, code: string, action: string) =>
+  desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution: { action } });
+
+test.each(["before its invoice", "after its invoice", "after its invoice was approved"])(
+  "a deposit paid on a quote keeps its VAT, with a statement that comes %s",
+  async (order) => {
+    const early = order === "before its invoice" ? await pay(3, 1440) : undefined;
+    const { id } = await begin(quoted);
+    if (order.endsWith("approved")) {
+      await desk.skipPayment(id);
+      await desk.approveAll();
+    }
+    const deposit = early ?? (await pay(3, 1440));
+    if (order.endsWith("approved")) {
+      const [asked] = await desk.questionsOf(id);
+      expect(asked?.description).toMatch(/1.440,00.€ .* payé sans facture d’acompte/);
+      await answer(id, "deposit_changed", "again");
+    }
+    await deposit(id);
+    await (await pay(6, 3360))(id);
+    await desk.approveAll();
+    expect(await desk.balances()).toEqual(purchases);
+  },
+);
+
+test.each([
+  ["FACTURE", "waits"],
+  ["ACOMPTE", "waits"],
+  ["FACTURE", "is paid"],
+  ["ACOMPTE", "is paid"],
+  ["FACTURE", "is approved"],
+  ["ACOMPTE", "is approved"],
+] as const)(
+  "a deposit that seemed to have no bill counts once when that comes (%s) while its invoice %s",
+  async (kind, state) => {
+    const deposit = await pay(3, 1440);
+    const { id } = await begin(quoted);
+    if (state === "is paid") await deposit(id);
+    if (state === "is approved") {
+      await desk.skipPayment(id);
+      await desk.approveAll();
+    }
+    const first = await begin({ kind, side: "FOURNISSEUR", number: "F-1", month: 2, ht: 1200 });
+    if (state === "waits") {
+      if (kind === "FACTURE") await answer(id, "deposit_invoiced", "billed");
+      await deposit(first.id);
+    } else {
+      expect(first.isAsked).toBe(true);
+      await answer(first.id, "deposit_invoiced", "reject");
+      if (state === "is approved") await deposit(id);
+    }
+    await (await pay(6, 3360))(id);
+    await desk.approveAll();
+    expect(await desk.balances()).toEqual(purchases);
+  },
+);

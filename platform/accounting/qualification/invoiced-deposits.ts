@@ -9,6 +9,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import { findPiece } from "../pieces/data";
 import type { AmountLine, Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { changesMovement } from "../pieces/movements";
 import { readFacts } from "../pieces/read-facts";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
@@ -23,6 +24,13 @@ import {
   toEuros,
 } from "../records/money";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
+import {
+  countedDepositQuestions,
+  findEarlyPayments,
+  onlyPaid,
+  paymentsOf,
+  takesOff,
+} from "./paid-deposits";
 
 /** Most pieces that a cumulated invoice adds up. */
 const mostFormer = 60;
@@ -37,7 +45,7 @@ interface Former {
 }
 
 interface Billed {
-  /** Invoices that count as sales or purchases of their own. */
+  /** Invoices that count as sales or purchases of their own; none where it only takes payments off. */
   readonly invoices: readonly Former[];
   /** What the invoice says without them. */
   readonly data: Data;
@@ -129,10 +137,22 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     return { invoices: [], data: invoiceData(lines, has_taxes), isNamed: true };
   }
   const former = await formerPieces(tx, piece);
+  const isToldPaid = answers.deposit_invoiced?.answer === onlyPaid;
+  let payments = await findEarlyPayments(tx, piece);
   const invoices = new Set<Former>();
   let isNamed = true;
-  const deposits = printed.lines.filter(takesOff).map((line) => {
+  let paid = noCents;
+  const deposits = printed.lines.filter(takesOff).flatMap((line) => {
     const sum = negate(line.net);
+    const price = add(sum, negate(line.vat));
+    const found = paymentsOf(price, payments);
+    const leaveToPayments = () => {
+      payments = payments.filter((one) => !found.includes(one));
+      paid = add(paid, price);
+      return [];
+    };
+    // Its bill may come after it was told so: that one is asked about.
+    if (isToldPaid && found.some(({ isOwn }) => isOwn)) return leaveToPayments();
     const named = former.filter(
       ({ number }) => number && isNamedIn(line.description ?? "", number),
     );
@@ -141,6 +161,7 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
       return line;
     }
     const meant = named.length > 0 ? named : comingTo(former, sum);
+    if (meant.length === 0 && found.length > 0) return leaveToPayments();
     const billed = meant.filter(({ isDeposit }) => !isDeposit);
     if (billed.length === 0) return line;
     for (const one of billed) invoices.add(one);
@@ -150,9 +171,10 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     lines = left;
     return { ...line, net: negate(add(ahead, rest)) };
   });
-  if (invoices.size === 0) return undefined;
+  if (invoices.size === 0 && paid === 0) return undefined;
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
-  return { invoices: [...invoices], data: invoiceData(left, has_taxes, printed.total), isNamed };
+  const data = invoiceData(left, has_taxes, add(printed.total, paid));
+  return { invoices: [...invoices], data, isNamed };
 }
 
 interface TakingOff {
@@ -220,8 +242,6 @@ const invoiceData = (
     lignes_economiques: lines.map(lineData),
   });
 
-const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
-
 const aboutOf = (piece: Piece, { invoices }: Billed) => [
   ...subjectOf("deposit_invoiced", piece.read),
   ...invoices.map(({ id }) => id),
@@ -236,15 +256,21 @@ export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boo
   // A deposit that came after all was said comes off what that left.
   if (told?.answer === "keep" || late) return false;
   const found = await billedBefore(tx, piece);
-  if (!found) {
+  // The payment that a deposit seemed to be may have its bill after all.
+  const isKnown = found && (found.isNamed || told?.answer === "billed");
+  if (!isKnown) {
     if (told) await forget(tx, piece.id, "deposit_invoiced");
     return told !== undefined;
   }
-  if (told ? isDeepStrictEqual(told.data, found.data) : !found.isNamed) return false;
-  const about = aboutOf(piece, found);
-  await remember(tx, piece.id, "deposit_invoiced", { answer: "billed", about, data: found.data });
+  const { invoices, data } = found;
+  if (isDeepStrictEqual(told?.data, data)) return false;
+  const answer = invoices.length > 0 ? "billed" : onlyPaid;
+  await remember(tx, piece.id, "deposit_invoiced", { answer, about: aboutOf(piece, found), data });
   return true;
 }
+
+/** In SQL: the invoice's `file` has a line that takes a deposit off. */
+const namesDeposit = `extract_json @? '$.lignes_economiques[*].accounting_category ? (@ == "${advanceCategory}")'`;
 
 /** An invoice that waits may take off what came, or was put right, since. */
 export const invoicedDepositTies: TiesOf = (changed) => [
@@ -256,13 +282,49 @@ export const invoicedDepositTies: TiesOf = (changed) => [
       ),
     `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
      WHERE ${inWork} AND nature LIKE 'FACTURE_%' AND third_party_id = ANY ($)
-       AND extract_json @? '$.lignes_economiques[*].accounting_category ? (@ == "${advanceCategory}")'`,
+       AND ${namesDeposit}`,
+  ],
+  // A payment that nothing else explains may be its deposit, also where it was approved before its statement came.
+  [
+    [...changed.where(changesMovement).ids, ...changed.in("reconciliation_group").values("txn_id")],
+    `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE ${inWork} AND nature = 'FACTURE_FOURNISSEUR' AND ${namesDeposit}
+     UNION SELECT source_doc_id FROM bank_transaction txn
+       JOIN journal_entry_line line ON account_code IN ('${paidAhead.join("', '")}')
+         AND -txn.amount BETWEEN credit - 1 AND credit * 1.2 + 1
+       JOIN journal_entry_header header ON header.id = line.header_id
+       WHERE txn.id = ANY ($) AND credit > 0`,
   ],
 ];
 
+/** Of an approved invoice whose deposit was taken for one with a bill: a statement that came since tells otherwise. */
+export async function paidDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const { read, answers } = piece;
+  if (read.kind !== "invoice" || !read.lines.some(takesOff) || answers.deposit_invoiced) return [];
+  const found = await billedBefore(tx, piece);
+  if (!found || found.invoices.length > 0) return [];
+  const deposits = read.lines
+    .filter(takesOff)
+    .flatMap(({ net, vat }) => [negate(net), negate(vat)]);
+  return [
+    raise(
+      "deposit_changed",
+      `L’acompte de ${formatAmount(add(...deposits))} que déduit cette facture a été payé sans facture d’acompte. Comptabiliser celle-ci à nouveau, avec toute sa TVA\u00a0?`,
+      {
+        about: deposits.map(String),
+        ...choices(
+          { value: "again", label: "Oui" },
+          { value: "keep", label: "Non, cet acompte a sa facture" },
+        ),
+      },
+    ),
+  ];
+}
+
 export async function invoicedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
-  const found = piece.answers.deposit_invoiced ? undefined : await billedBefore(tx, piece);
-  if (!found) return [];
+  if (piece.answers.deposit_invoiced) return [];
+  const found = await billedBefore(tx, piece);
+  if (!found) return countedDepositQuestions(tx, piece);
   const { question, yes, no } = wordsFor(found);
   return [
     raise("deposit_invoiced", question, {

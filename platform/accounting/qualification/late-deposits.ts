@@ -1,9 +1,11 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
 import { isTakenOff } from "./open-deposits";
+import { onlyPaid } from "./paid-deposits";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */
 const mostInvoices = 4;
@@ -29,6 +31,7 @@ export async function lateDepositQuestions(tx: Reader, piece: Piece): Promise<Ra
        AND EXISTS (SELECT FROM journal_entry_header header WHERE source_doc_id = document.id
          AND decision = 'APPROVED' AND NOT ${isReversed("header.id")})
        AND NOT coalesce(metadata #> '{answers,advance_to_deduct,about}' ? $4, false)
+       AND ${answerSql("document", "deposit_invoiced")} IS DISTINCT FROM '${onlyPaid}'
      ORDER BY doc_date, id LIMIT ${mostInvoices}`,
     [thirdPartyId, read.side === "sale" ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR", read.date, id],
   );

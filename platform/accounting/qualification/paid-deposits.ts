@@ -1,0 +1,119 @@
+import type { Reader } from "../core/database";
+import { isInFormerBooks } from "../core/taken-over";
+import { advanceCategory } from "../pieces/amount-lines";
+import { answerSql } from "../pieces/answers";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { AmountLine, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { namedBy, saysAdvance } from "../records/bank-texts";
+import { formatDay } from "../records/days";
+import { abs, add, type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
+import { rounding } from "./open-deposits";
+
+/** An invoice takes off payments alone: it counts as a whole, with all of its VAT. */
+export const onlyPaid = "paid";
+
+export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
+
+/** In days: kitchens and machines are ordered months before they are billed. */
+const ORDERED_AHEAD = 366;
+
+interface EarlyPayment {
+  readonly amount: Cents;
+  /** Somebody told that it pays this invoice. */
+  readonly isOwn: boolean;
+  /** The bank names the supplier. */
+  readonly isNamed: boolean;
+}
+
+/**
+ * Who asks for a deposit on a quote or a pro-forma writes no bill for it. Before his invoice the bank shows what was
+ * paid to him, or to nobody that it names, and nothing else explains it. The last payment comes first.
+ */
+export async function findEarlyPayments(
+  tx: Reader,
+  { id, read, thirdPartyId }: Piece,
+): Promise<readonly EarlyPayment[]> {
+  if (read.kind !== "invoice" || read.side !== "purchase" || !thirdPartyId) return [];
+  const paid = await tx.all<{
+    readonly label: string;
+    readonly payee: string | null;
+    readonly supplier: string;
+    readonly amount: number;
+    readonly is_own: boolean;
+  }>(
+    `SELECT concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS supplier,
+       txn.amount, coalesce(is_own, false) AS is_own
+     FROM bank_transaction txn JOIN document statement ON statement.id = document_id
+     JOIN third_party party ON party.id = $1
+     LEFT JOIN reconciliation_group recon ON txn_id = txn.id
+     CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces
+       FROM reconciliation_item WHERE group_id = recon.id) AS told
+     WHERE txn.amount < 0 AND value_date BETWEEN $3::date - ${ORDERED_AHEAD} AND $3::date - 1
+       AND counts(statement) AND NOT ${isInFormerBooks("txn")}
+       AND (recon.id IS NULL OR is_own OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
+     ORDER BY value_date DESC, txn.id`,
+    [thirdPartyId, id, read.date],
+  );
+  return paid.flatMap(({ label, payee, supplier, amount, is_own: isOwn }) => {
+    const isNamed = namedBy(label, { thirdParty: supplier }) !== undefined;
+    const isLikely = isOwn || isNamed || payee === null || saysAdvance(label);
+    return isLikely ? { amount: abs(toCents(amount)), isOwn, isNamed } : [];
+  });
+}
+
+/** The payments that one deposit was: a single one, else all that went to this supplier. */
+export function paymentsOf(deposit: Cents, paid: readonly EarlyPayment[]): readonly EarlyPayment[] {
+  const comeTo = (some: readonly EarlyPayment[]) =>
+    Math.abs(subtract(add(...some.map(({ amount }) => amount)), deposit)) <= rounding;
+  const single = paid.find((one) => comeTo([one]));
+  const his = paid.filter(({ isOwn, isNamed }) => isOwn || isNamed);
+  return single ? [single] : comeTo(his) ? his : [];
+}
+
+/**
+ * The bill of a deposit that came after all. Its invoice counts the deposit with its VAT, and is approved or has its
+ * payment: this one says the same.
+ */
+export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const { id, read, thirdPartyId } = piece;
+  if (read.kind !== "invoice" || read.side !== "purchase" || !read.total || !read.date) return [];
+  if (!["invoice", "advance"].includes(read.variant)) return [];
+  const whole = await tx.all<{ id: string }>(
+    `SELECT id FROM document WHERE third_party_id = $1 AND id <> $2 AND doc_date >= $3 AND counts(document)
+       AND ${answerSql("document", "deposit_invoiced")} = '${onlyPaid}'
+       AND (EXISTS (SELECT FROM journal_entry_header WHERE source_doc_id = document.id AND decision = 'APPROVED')
+         OR EXISTS (SELECT FROM reconciliation_item WHERE doc_id = document.id))
+     ORDER BY doc_date, id`,
+    [thirdPartyId, id, read.date],
+  );
+  const { total } = read;
+  const invoices = await loadPieces(
+    tx,
+    whole.map((one) => one.id),
+  );
+  const invoice = invoices.find(
+    (one) =>
+      one.read.kind === "invoice" &&
+      one.read.lines.some(
+        (line) =>
+          takesOff(line) && Math.abs(subtract(negate(add(line.net, line.vat)), total)) <= rounding,
+      ),
+  );
+  if (invoice?.read.kind !== "invoice" || !invoice.read.date) return [];
+  const { number = "", date } = invoice.read;
+  return [
+    raise(
+      "deposit_invoiced",
+      `La facture ${number} du ${formatDay(date)} déduit un acompte de ${formatAmount(total)}, et le compte déjà avec sa TVA. Est-ce celui-ci\u00a0?`,
+      {
+        about: [invoice.id],
+        details: { context: { other_document_id: invoice.id } },
+        ...choices(
+          { value: "reject", label: "Oui, écarter cette pièce" },
+          { value: "keep", label: "Non, c’est une autre facture" },
+        ),
+      },
+    ),
+  ];
+}
