@@ -43,9 +43,12 @@ export function asksVehicleTax({ form_code, cells, owes_vehicle_tax }: ReturnFac
   return owes_vehicle_tax && line !== undefined && isUnknown(cells, `${line}_TAXE`);
 }
 
-/** Customs tell the tax office what was imported: its bases hold duties and transport too, at the goods' own rate. */
-export const asksImports = ({ cells, imports_told }: ReturnFacts): boolean =>
-  !imports_told && amountIn(cells, "A4_BASE_HT") !== 0;
+/**
+ * Customs tell the tax office what was imported: its bases hold duties and transport too, at the goods' own rate, and
+ * they count in the month in which the goods arrived.
+ */
+export const asksImports = ({ cells, imports_told, imports_under_way }: ReturnFacts): boolean =>
+  !imports_told && (imports_under_way || amountIn(cells, "A4_BASE_HT") !== 0);
 
 const importLines = [
   { cell_ref: "I1_BASE_HT", label: "Ligne I1, base à 20\u00a0%" },

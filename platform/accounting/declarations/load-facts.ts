@@ -13,6 +13,7 @@ import type { FormCell } from "./cells";
 import { chargedEquipment } from "./charged-equipment";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
+import { hasImportsUnderWay } from "./imports-under-way";
 import { neverPaid } from "./never-paid";
 import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
@@ -47,6 +48,7 @@ type Known = Omit<
   | "vat_to_give_back"
   | "vat_to_deduct"
   | "asks_vat_share"
+  | "imports_under_way"
 > & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
@@ -219,6 +221,7 @@ export async function loadFacts(
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,
       vat_to_deduct: facts.leaves_franchise && isVatReturn ? await vatToDeduct(tx) : undefined,
       asks_vat_share: isVatReturn && (await asksVatShare(tx, period_id, code)),
+      imports_under_way: code === "CA3" && (await hasImportsUnderWay(tx, period_id)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       charged_equipment: isAnnualReturn ? await chargedEquipment(tx, period_id, end_date) : [],
       later_credit_notes: isAnnualReturn ? await laterCreditNotes(tx, period_id) : 0,

@@ -47,6 +47,8 @@ export interface ReturnFacts {
   readonly foreign_goods: boolean;
   /** Somebody copied what the tax office's site holds of them. */
   readonly imports_told: boolean;
+  /** Goods that were invoiced in a period before may have arrived in this one. */
+  readonly imports_under_way: boolean;
   /** A client in another country of the Union was billed without VAT. */
   readonly sold_to_union: boolean;
   /** Years of the exercises that an instalment of corporate tax rests on, the last one first. */

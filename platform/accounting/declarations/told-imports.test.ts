@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { notArrived } from "./imports-under-way";
 
 test("what the tax office holds of imports takes the place of their invoices, in all lines that follow", async () => {
   const desk = await openBookkeeping();
@@ -64,4 +65,58 @@ test("what the tax office holds of imports takes the place of their invoices, in
   ]);
   await tell(null);
   expect(await boxes()).toContain("I1 HT 1200");
+});
+
+test("goods that arrive by sea are asked for in the months after their invoice, until they are told", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const invoice = await desk.invoice({
+    accounting_category: "achat_marchandises",
+    date_facture: `${desk.year}-10-10`,
+    montants: { ttc: 22_000, has_taxes: false, montant_non_taxable: 22_000 },
+    sender: { nom: "Porcelaines de Canton", country_code: "CN" },
+    fiscal_categories: [{ category_type: "type_operation_tva", value: "importation" }],
+  });
+  await desk.skipPayment(invoice);
+  await desk.approveAll();
+  const periods = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND start_date >= $1 ORDER BY start_date LIMIT 3",
+    [`${desk.year}-10-01`],
+  );
+  const [october, november, december] = periods.map(({ id }) => ({
+    period_id: id,
+    form_code: "CA3",
+  }));
+  const asks = async (place: object | undefined) =>
+    String((await desk.done("fiscal_action", "PREPARE", { ...place })).to_check).includes(
+      "Importations",
+    );
+  const tell = (place: object | undefined, amount: number) =>
+    desk.done("fiscal_action", "UPSERT_INPUTS", {
+      ...place,
+      inputs: [{ cell_ref: "I1_BASE_HT", amount }],
+    });
+  expect(await asks(october)).toBe(true);
+  await tell(october, 0);
+  expect([await asks(october), await asks(november)]).toEqual([false, true]);
+  // Duties and transport belong to it.
+  await tell(november, 26_512);
+  const boxes = await desk.books.rows(
+    `SELECT cell_ref, amount FROM form_cell_values($1, 'CA3') WHERE cell_ref ~ '^(16|20|24|32)_TAXE' ORDER BY 1`,
+    [november?.period_id],
+  );
+  expect(boxes).toEqual([
+    { cell_ref: "16_TAXE", amount: 5302 },
+    { cell_ref: "20_TAXE", amount: 5302 },
+    { cell_ref: "24_TAXE", amount: 5302 },
+    { cell_ref: "32_TAXE", amount: 0 },
+  ]);
+  expect([await asks(november), await asks(december)]).toEqual([false, false]);
+});
+
+test("of several ships the one that is still at sea is asked for", () => {
+  const shipped = (day: string, amount: number) => ({ day, amount });
+  const [first, second] = [shipped("2026-09-20", 24_000), shipped("2026-11-05", 20_000)];
+  expect(notArrived([first, second], [shipped("2026-11-30", 26_500)])).toEqual([second]);
+  expect(notArrived([first, second], [shipped("2026-10-31", 0)])).toEqual([first, second]);
 });

@@ -14,8 +14,7 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   return [
     untoldCredit(facts, "22"),
     ...franchise(facts, givenBackOn.CA3),
-    asksImports(facts) &&
-      `Importations\u00a0: vos factures en donnent ${euros(amount("A4_BASE_HT"))}, mais ce que le site des impôts a déjà rempli (lignes I1 à I6) fait foi. Recopiez-en les bases\u00a0: la TVA due et celle à déduire (lignes 20 et 24) en découlent.`,
+    imports(facts, amount("A4_BASE_HT")),
     otherCredit(facts, "22"),
     ...vatTakenOver(facts),
     facts.sold_to_union &&
@@ -25,6 +24,17 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
     amount("26_TAXE") === 0 && creditToRefund(facts, amount("25_TAXE")),
     ...ofAnyPeriod(facts, { credit: "25", refund: "26", due: "32" }),
   ];
+}
+
+function imports(facts: ReturnFacts, invoiced: number): Remark {
+  const known =
+    invoiced > 0
+      ? `vos factures en donnent ${euros(invoiced)}, mais ce que le site des impôts a déjà rempli (lignes I1 à I6) fait foi`
+      : "des marchandises facturées avant cette période ont pu arriver depuis. Le site des impôts a alors déjà rempli les lignes I1 à I6";
+  return (
+    asksImports(facts) &&
+    `Importations\u00a0: ${known}. Recopiez-en les bases, ou 0 si elles y sont vides\u00a0: la TVA due et celle à déduire (lignes 20 et 24) en découlent.`
+  );
 }
 
 export function yearlyVatReturn(facts: ReturnFacts): readonly Remark[] {
