@@ -1,9 +1,10 @@
 import { isByCard, isDirectDebit, isRemittance, meansOf } from "../records/bank-texts";
-import { daysBetween } from "../records/days";
+import { type Day, daysBetween } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
 import { isFormerDebt, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
+import type { PaidOut } from "./paid-out";
 import { type Proposal, wholeLine } from "./proposal";
 
 /** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
@@ -16,79 +17,40 @@ const SOONEST = 3;
 /** In days: a week that began before, and what its payout takes. */
 const FIRST_WEEK = 13;
 
-export interface Former {
-  /** Last, where nothing else is likely. */
-  readonly place: "first" | "beside" | "last";
+/** Last, where nothing else is likely. */
+export type FormerPlace = "first" | "beside" | "last";
+
+interface Former {
+  readonly place: FormerPlace;
   readonly proposal: Proposal;
+}
+
+/** While money still comes for what the former books counted. */
+interface FirstWeeks extends Likely {
+  readonly begun: Day;
+  /** Since then. */
+  readonly days: number;
 }
 
 /**
  * What is paid in the first weeks of books that somebody else kept before was often sold or bought in his time: its
  * piece isn't here, and none of ours is paid by it.
  */
-export function proposeFormer(
-  likely: Likely,
-  closing: Proposal | undefined,
-  isInvoiced: boolean,
-): Former | undefined {
-  const { movement, moved, payer, pieces, payable, isTakings, categories, begun } = likely;
-  const { amount, label, operation_date: date } = movement;
-  const days = begun && date ? daysBetween(begun, date) : -1;
-  const isIn = amount > 0;
+export function proposeFormer(likely: Likely, paidOut: PaidOut): Former | undefined {
+  const { movement, categories, isTakings } = likely;
   const rest = rests
     .flatMap((code) => categories.filter(({ category }) => category === code))
-    .find(({ side }) => isIn || side !== "IN");
-  const isNamed = payable.some((piece) => isFormerDebt(piece) && (piece.isNamed || piece.isExact));
-  const longest = !isIn && isByCard(label) ? SOONEST : LONGEST;
-  if (!begun || !rest || isNamed || days < 0 || days > longest) return undefined;
-  /** Energy is billed after its instalments. Where it is billed each month, the next bill is of about this sum. */
-  const isBilledLater = ({ category, open }: PayablePiece) =>
-    category === "energie" && open >= 2 * moved;
-  /** A bill of now that this may pay, in part or at its own rate. */
-  const isOwed = payable.some(
-    (piece) =>
-      (isIn || piece.isWritten || isBilledLater(piece)) &&
-      (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
-  );
-  const isPaidSo = ({ open, paid, date }: PayablePiece) =>
-    open === 0 && paid === moved && (date ?? "") >= begun;
-  /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
-  const soldByThen = payable
-    .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))
-    .reduce((sum, piece) => {
-      const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
-      return sum + piece.open * Math.min((2 * days) / all, 1);
-    }, 0);
-  /** Health insurers pay within days what a practice's list of the month counts. */
-  const isOfList =
-    isIn &&
-    meansOf(label) === "insurer" &&
-    days > FIRST_WEEK &&
-    payable.some(({ party, open }) => isOfTill(party) && open >= moved);
-  const placeOf = (): Former["place"] | undefined => {
-    if (isOfList) return undefined;
-    if (isTakings && payer.told === "takings") return undefined;
-    if (isTakings) {
-      const isSooner = days < SOONEST && !isRemittance(label);
-      if (isInvoiced && !closing) return days < SOONEST ? "first" : "last";
-      return !isOwed && (soldByThen < moved || isSooner) ? "first" : "beside";
-    }
-    // His bill of now was paid by the same sum: the next one lacks.
-    if (isDirectDebit(label) && pieces.some((one) => one.isNamed && isPaidSo(one))) {
-      return undefined;
-    }
-    if (pieces.some(({ isNamed }) => isNamed)) return isIn || isOwed ? "beside" : "first";
-    // Who takes money each month has a bill of now.
-    return isDirectDebit(label) ? undefined : "last";
-  };
-  const place = placeOf();
+    .find(({ side }) => movement.amount > 0 || side !== "IN");
+  const weeks = firstWeeks(likely);
+  if (!weeks || !rest) return undefined;
+  const place = isTakings ? placeOfTakings(weeks, paidOut) : placeOfDebt(weeks);
   return (
     place && {
       place,
       proposal: {
         label: rest.label,
         description: joined(
-          `Avant le ${inFewWords(begun)}`,
+          `Avant le ${inFewWords(weeks.begun)}`,
           "Sans pièce",
           // Who is taxed on what was paid had no books that count it.
           (rest.category === "avant_reprise" && rest.meaning) ||
@@ -102,13 +64,75 @@ export function proposeFormer(
   );
 }
 
+function firstWeeks(likely: Likely): FirstWeeks | undefined {
+  const { movement, moved, payable, begun } = likely;
+  const { amount, label, operation_date: date } = movement;
+  const days = begun && date ? daysBetween(begun, date) : -1;
+  const longest = amount < 0 && isByCard(label) ? SOONEST : LONGEST;
+  const isNamed = payable.some((piece) => isFormerDebt(piece) && (piece.isNamed || piece.isExact));
+  /** Health insurers pay within days what a practice's list of the month counts. */
+  const isOfList =
+    amount > 0 &&
+    meansOf(label) === "insurer" &&
+    days > FIRST_WEEK &&
+    payable.some(({ party, open }) => isOfTill(party) && open >= moved);
+  if (!begun || days < 0 || days > longest || isNamed || isOfList) return undefined;
+  return { ...likely, begun, days };
+}
+
+/** Sold before, and paid out now. */
+function placeOfTakings(
+  weeks: FirstWeeks,
+  { closings: [closing], isInvoiced }: PaidOut,
+): FormerPlace | undefined {
+  const { movement, moved, payable, payer, begun, days } = weeks;
+  if (payer.told === "takings") return undefined;
+  if (isInvoiced && !closing) return days < SOONEST ? "first" : "last";
+  /** Of a week or month that still runs, its share of days: twice as much, for no day is like another. */
+  const soldByThen = payable
+    .filter(({ id }) => closing?.lines.some(({ choice }) => choice === id))
+    .reduce((sum, piece) => {
+      const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
+      return sum + piece.open * Math.min((2 * days) / all, 1);
+    }, 0);
+  const isSooner = days < SOONEST && !isRemittance(movement.label);
+  return !isOwed(weeks) && (soldByThen < moved || isSooner) ? "first" : "beside";
+}
+
+/** What a customer owed before, or the company itself. */
+function placeOfDebt(weeks: FirstWeeks): FormerPlace | undefined {
+  const { movement, moved, pieces, begun } = weeks;
+  const isDebited = isDirectDebit(movement.label);
+  const named = pieces.filter(({ isNamed }) => isNamed);
+  /** His bill of now was paid by the same sum: the next one lacks. */
+  const isPaidSo = ({ open, paid, date }: PayablePiece) =>
+    open === 0 && paid === moved && (date ?? "") >= begun;
+  if (isDebited && named.some(isPaidSo)) return undefined;
+  if (named.length > 0) return movement.amount > 0 || isOwed(weeks) ? "beside" : "first";
+  // Who takes money each month has a bill of now.
+  return isDebited ? undefined : "last";
+}
+
+/** A bill of now that this may pay, in part or at its own rate. */
+function isOwed({ movement, moved, payable }: Likely) {
+  const isIn = movement.amount > 0;
+  /** Energy is billed after its instalments. Where it is billed each month, the next bill is of about this sum. */
+  const isBilledLater = ({ category, open }: PayablePiece) =>
+    category === "energie" && open >= 2 * moved;
+  return payable.some(
+    (piece) =>
+      (isIn || piece.isWritten || isBilledLater(piece)) &&
+      (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
+  );
+}
+
 /**
  * A week that began in the former books is paid out at once: what a first payout holds beside the closings that are over
  * was sold before, rather than in the week that still runs. Each later payout would lag behind otherwise.
  */
 export function proposeSharedWeek(
   { movement, payer, pieces, categories, begun }: Likely,
-  closing: Proposal | undefined,
+  { closings: [closing] }: PaidOut,
 ): readonly Proposal[] {
   const { operation_date: date } = movement;
   const rest = categories.find(({ category }) => category === "valeurs_encaissement");

@@ -4,7 +4,7 @@ import { inFewWords, joined } from "../records/texts";
 import { pieceName } from "./known";
 import type { Likely } from "./likely";
 import { saysGivenBack } from "./paid-pieces";
-import { type Proposal, wholeLine } from "./proposal";
+import { isDoubtful, type Proposal, wholeLine } from "./proposal";
 
 /** The closing of which the bank's terminal paid out just so much more than it tells. */
 const paidOutTooMuch = ({ movement, moved, pieces }: Likely) =>
@@ -17,7 +17,15 @@ const paidOutTooMuch = ({ movement, moved, pieces }: Likely) =>
     : undefined;
 
 /** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
-export function proposeNetClosing(likely: Likely): readonly Proposal[] {
+export function proposeNetClosing(likely: Likely) {
+  const found = netClosingFor(likely);
+  return {
+    sure: found.filter(({ state }) => state === "sure"),
+    doubtful: found.filter(isDoubtful),
+  };
+}
+
+function netClosingFor(likely: Likely): readonly Proposal[] {
   const { movement, pieces, netClosing: closing } = likely;
   const own = paidOutTooMuch(likely);
   if (own) {

@@ -58,20 +58,24 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     );
   const isOne = ({ lines }: Proposal) => lines.length === 1;
   const several = orders.filter((one) => !isOne(one));
+  /** Closings and invoices in a row. */
+  const [likeliest, ...others] = isPart ? [...several, ...closings] : [...closings, ...several];
   return {
+    all: [...orders, ...lessFee, ...closings],
     /** The oldest of the invoices that have just this price. */
     order: orders.filter(isOne),
     closings,
-    /** Closings and invoices in a row, the likelier ones first. */
-    inARow: isPart ? [...several, ...closings] : [...closings, ...several],
+    likeliest: likeliest ? [likeliest] : [],
+    others,
     lessFee: lessFee.filter((one) => !closings.includes(one)),
-    told: choicesOf([...orders, ...lessFee, ...closings]),
     /** An invoice that was paid by card. */
     isInvoiced: [...orders, ...lessFee].some(({ lines }) =>
       payable.some(({ id, party }) => id === lines[0]?.choice && !isOfTill(party)),
     ),
   };
 }
+
+export type PaidOut = ReturnType<typeof proposePaidOut>;
 
 /** Closings that money from somebody unknown may be a part of, beside what was proposed for it. */
 export function closingsBeside(

@@ -76,8 +76,14 @@ const sumOf = (pieces: readonly LikelyPiece[], sign: number) =>
 const wasThere = ({ party, isBefore, isWritten }: LikelyPiece) =>
   isOfTill(party) ? isBefore : isWritten;
 
+/** Several pieces in one sum, as they are, or as whoever manages a rent counts them. */
+export function proposeTogether(likely: Likely): readonly Proposal[] {
+  const sums = proposeSums(likely);
+  return sums.length > 0 ? sums : proposeNetRents(likely);
+}
+
 /** Pieces of one party, cheques of a deposit or wages of a month that were paid in one sum. */
-export function proposeSums(likely: Likely): readonly Proposal[] {
+function proposeSums(likely: Likely): readonly Proposal[] {
   const { movement, moved, pieces, open, payable } = likely;
   // Who tells the number of a bill takes its credit note off all the same.
   const isTakenOff = (piece: LikelyPiece) =>
@@ -158,7 +164,7 @@ export function proposeSums(likely: Likely): readonly Proposal[] {
 const MOST_REPAIRS = 5;
 
 /** A manager pays out rents less his own bill, and less those of others that he paid from them, as for a repair. */
-export function proposeNetRents(likely: Likely): readonly Proposal[] {
+function proposeNetRents(likely: Likely): readonly Proposal[] {
   const { movement, moved, open, payable, isTakings } = likely;
   if (movement.amount <= 0 || isTakings || payable.some((one) => one.isNamed && one.isExact)) {
     return [];

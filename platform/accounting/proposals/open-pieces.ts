@@ -1,0 +1,43 @@
+import { isOfTill } from "../records/settling";
+import { partlyPaid } from "./invoice-parts";
+import type { Likely } from "./likely";
+import { byAge, type LikelyPiece } from "./likely-piece";
+import type { PaidOut } from "./paid-out";
+import { choicesOf, type Proposal } from "./proposal";
+import { isUnlikely } from "./unlikely-pieces";
+
+/** Pieces that are open, and that a movement may pay alone. */
+export function openPieces(
+  likely: Likely,
+  { closings, all }: Pick<PaidOut, "closings" | "all">,
+  others: readonly Proposal[],
+) {
+  const { movement, moved, payable, instalments } = likely;
+  const parts = partlyPaid(likely);
+  const told = choicesOf([...all, ...others]);
+  const counted = choicesOf(closings);
+  /** The closing that was found has just this sum: one of long before that has as much left is less likely. */
+  const isCounted = payable.some((one) => one.isExact && counted.has(one.id));
+  /** The next days of a salon take cheques of the same price. */
+  const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
+    closings.length > 0 && isOfTill(party) && (!isBefore || isCounted);
+  return {
+    ...parts,
+    /** Its name and its amount. */
+    byBoth: payable.filter(({ isExact, isNamed }) => isExact && isNamed).toSorted(byAge(movement)),
+    /** Its amount or its name alone. */
+    byOne: payable
+      .filter((piece) => piece.isExact !== piece.isNamed && !told.has(piece.id))
+      .filter((piece) => !instalments.includes(piece) && !parts.byInsurer.includes(piece))
+      .filter((piece) => !isUnlikely(piece, likely) && !isOfOtherDay(piece))
+      .toSorted(
+        (one, other) => rank(one, moved) - rank(other, moved) || byAge(movement)(one, other),
+      ),
+  };
+}
+
+/** 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then. */
+const rank = (piece: LikelyPiece, moved: number) =>
+  (piece.isOfFamily ? -4 : 0) +
+  (piece.open < moved && !piece.is_foreign ? 2 : 0) +
+  (piece.isBefore ? 0 : 1);
