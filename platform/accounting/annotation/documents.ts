@@ -39,7 +39,7 @@ const definitions = {
     detail_ht: {
       ...list({ montant_ht: must(number), taux_tva: reference("VatRate") }),
       description:
-        "A distance sale taxed in its buyer's country (vad_autre_em) has net amounts without rate: its VAT is what `ttc` adds.",
+        "A distance sale taxed in its buyer's country (vad_autre_em) has net amounts without rate: its VAT is what `ttc` adds. So has what a bill lists for other countries, as fuel cards do: `tva` holds their VAT too.",
     },
     montant_non_taxable: number,
     tva: {

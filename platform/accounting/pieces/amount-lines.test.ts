@@ -121,6 +121,22 @@ test.each([
   });
 });
 
+test.each([
+  ["Belgium, without a rate", undefined, 400, 84, [48_400, 0]],
+  ["Belgium, at a rate of none", "0.00", 400, 84, [48_400, 0]],
+  ["two countries", undefined, 700, 141, [84_100, 0]],
+  ["France, whose rate wasn't read", undefined, 400, 40, [40_000, 0]],
+])("a fuel card's VAT of %s", (_, taux_tva, there, vat, expected) => {
+  const detail_ht = [
+    { montant_ht: 1000, taux_tva: "20.00" },
+    { montant_ht: there, ...(taux_tva && { taux_tva }) },
+  ];
+  const read = invoice({ ttc: 1200 + there + vat, has_taxes: true, detail_ht, tva: 200 + vat });
+  const own = expected[0] === there * 100 ? 20_000 + vat * 100 : 20_000;
+  expect(read).toMatchObject({ gap: 0, unrated: [] });
+  expect(read.lines.map((line) => [line.net, line.vat])).toEqual([[100_000, own], expected]);
+});
+
 test("a distance sale bears whatever VAT its total adds", () => {
   const abroad = { category_type: "type_operation_tva", value: "vad_autre_em" };
   const detail_ht = [{ montant_ht: 500 }, { montant_ht: 100.01 }];

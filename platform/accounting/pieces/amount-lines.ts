@@ -286,12 +286,15 @@ export function rateOf(net: Cents, vat: Cents): number | undefined {
 
 /** Without a rate an amount counts as untaxed, which only the printed VAT can confirm. */
 function unratedLines(lines: readonly AmountLine[], printed: PrintedAmounts): readonly number[] {
-  const { has_taxes, reverseCharge, taxedAbroad, detail_ht, tva } = printed;
+  const { has_taxes, reverseCharge, taxedAbroad, detail_ht, montant_non_taxable, tva } = printed;
+  const { ttc = noCents } = printed;
   const unrated = detail_ht.flatMap(({ montant_ht, taux_tva }, index) =>
     montant_ht !== 0 && taux_tva === undefined ? index : [],
   );
   const isFound = unrated.length === detail_ht.length && lines.some(({ vatRate }) => vatRate > 0);
-  const isTold = isFound || tva === add(...lines.map(({ vat }) => vat));
+  const net = add(montant_non_taxable, ...detail_ht.map(({ montant_ht }) => montant_ht));
+  const isWhole = tva !== undefined && Math.abs(subtract(ttc, add(net, tva))) <= roundingTolerance;
+  const isTold = isFound || isWhole || tva === add(...lines.map(({ vat }) => vat));
   return !has_taxes || reverseCharge || taxedAbroad || isTold ? [] : unrated;
 }
 
@@ -322,6 +325,8 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
     }
   }
   const taxed = lines.map((line) => ({ ...line, vat: vats.get(line) ?? noCents }));
+  const withOthers = withVatOfOthers(taxed, printed);
+  if (withOthers) return withOthers;
   if (printed.tva === undefined || isBeyondRates(taxed, printed)) return taxed;
   const computed = add(...taxed.map(({ vat }) => vat));
   // A buyer deducts what he paid, by whichever rates; a seller declares it rate by rate, and is asked.
@@ -330,6 +335,33 @@ function withVat(lines: readonly NetLine[], printed: PrintedAmounts): readonly A
     return (printed.side === "purchase" && withRest(lines, paid, MOST_DEDUCTED)) || taxed;
   }
   return absorb(taxed, subtract(printed.tva, computed));
+}
+
+/** The lowest rate of other countries, in percent: less is what tills round. */
+const LOWEST_ABROAD = 5;
+
+/**
+ * A fuel card bills what it paid in several countries, and adds up their VAT. What no rate of France explains is never
+ * deducted here: it is a part of the price of what bears none.
+ */
+function withVatOfOthers(
+  lines: readonly AmountLine[],
+  { side, tva = noCents }: PrintedAmounts,
+): readonly AmountLine[] | undefined {
+  const bought = lines.filter(({ net, vat }) => net > 0 && vat === 0);
+  const [abroad, all] = [bought, lines].map((some) => add(...some.map(({ net }) => net)));
+  const own = add(...lines.map(({ vat }) => vat));
+  if (side !== "purchase" || own === 0 || !abroad || !all) return undefined;
+  const added = subtract(tva, own);
+  // Their rate was not read, or that of the others was misread.
+  const isOfFrance = rateOf(abroad, added) ?? rateOf(subtract(all, abroad), tva);
+  if (isOfFrance || added < share(abroad, LOWEST_ABROAD)) return undefined;
+  const priced = withRest(bought, add(abroad, added))?.map(({ net, vat, ...line }) => ({
+    ...line,
+    net: add(net, vat),
+    vat: noCents,
+  }));
+  return priced && lines.map((line) => priced[bought.indexOf(line)] ?? line);
 }
 
 /** The standard rate in percent, with what tills add that round each article. */
