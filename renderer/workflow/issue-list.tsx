@@ -1,8 +1,8 @@
-import { Index, Show } from "solid-js";
+import { For, Index, Show } from "solid-js";
 import { questionOf } from "../../platform/accounting/records/blockings";
 import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
 import { announce } from "../foundation/window-events";
-import { issueText } from "./issue-texts";
+import { type IssueLine, issueLine, issueText } from "./issue-texts";
 import "./issue-list.css";
 
 /** How to open what an example is about; nothing when there is no such place. */
@@ -49,6 +49,22 @@ interface WorkflowActionIssueExampleListProps {
   readonly isHeaded?: boolean;
 }
 
+const columns = ["day", "amount", "words"] as const satisfies readonly (keyof IssueLine)[];
+
+/** In columns for the eye; whoever copies it, or hears it read, gets one sentence. */
+const Line = (props: { readonly line: IssueLine }) => (
+  <For each={columns.filter((column) => props.line[column])}>
+    {(column, place) => (
+      <>
+        <Show when={place() > 0}>
+          <span class="sr-only"> · </span>
+        </Show>
+        <span data-column={column}>{props.line[column]}</span>
+      </>
+    )}
+  </For>
+);
+
 /** What an action is about, one line each. */
 export function WorkflowActionIssueExampleList(props: WorkflowActionIssueExampleListProps) {
   return (
@@ -56,13 +72,20 @@ export function WorkflowActionIssueExampleList(props: WorkflowActionIssueExample
       <ul class="workflow-issues tolvo-scroll-fade">
         <Index each={oldestFirst(props.examples)}>
           {(example) => {
-            const text = () => issueText(example(), props.isHeaded);
+            const line = () => issueLine(example(), props.isHeaded);
             return (
-              <li title={text()}>
-                <Show when={openerOf(example())} fallback={<span>{text()}</span>}>
+              <li title={issueText(line())}>
+                <Show
+                  when={openerOf(example())}
+                  fallback={
+                    <p>
+                      <Line line={line()} />
+                    </p>
+                  }
+                >
                   {(open) => (
-                    <button type="button" class="tolvo-canon-link" onClick={() => open()()}>
-                      {text()}
+                    <button type="button" onClick={() => open()()}>
+                      <Line line={line()} />
                     </button>
                   )}
                 </Show>

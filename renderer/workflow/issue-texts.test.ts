@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
 import type { IssueSubject } from "../../platform/accounting/records/workflow-actions";
-import { issueText } from "./issue-texts";
+import type { WorkflowIssueExample } from "../data/workflow/issue-examples";
+import { issueLine, issueText } from "./issue-texts";
+
+const told = (example: WorkflowIssueExample, isHeaded = false) =>
+  issueText(issueLine(example, isHeaded));
 
 test.each<[IssueSubject, string]>([
   [
@@ -20,7 +24,7 @@ test.each<[IssueSubject, string]>([
   [{ third_party: "x".repeat(39), nature: "AVOIR_CLIENT" }, `${"x".repeat(38)}...`],
   [{ nature: "RELEVE_BANCAIRE", label: "avril.pdf", date: "2025-13-01" }, "avril.pdf"],
 ])("%o is told in a line", (subject, line) => {
-  expect(issueText({ text: "phrase", subject })).toBe(line);
+  expect(told({ text: "phrase", subject })).toBe(line);
 });
 
 test.each([
@@ -32,11 +36,11 @@ test.each([
   ["Compte 4561 : solde de  -25 000,00 €", "Compte 4561 : solde de -25 000,00 €"],
   ["Banque du Port : 5,00 € indiqués, 4,00 €", "Banque du Port : 5,00 € indiqués, 4,00 €"],
 ])("%s: day and amount come first", (text, line) => {
-  expect(issueText({ text })).toBe(line);
+  expect(told({ text })).toBe(line);
 });
 
 test("without a heading, a piece's line leaves out what is wrong with it", () => {
   const example = { text: "Tiers : manquant sur facture.pdf", entityType: "document" } as const;
-  expect(issueText(example)).toBe("facture.pdf");
-  expect(issueText(example, true)).toBe(example.text);
+  expect(told(example)).toBe("facture.pdf");
+  expect(told(example, true)).toBe(example.text);
 });

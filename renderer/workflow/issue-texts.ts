@@ -43,19 +43,23 @@ function pieceLabel(subject: IssueSubject): string | undefined {
   return third_party || description || label || nature_label;
 }
 
-function subjectText(subject: IssueSubject): string | undefined {
+/** What is said of one thing, in the order of its columns. */
+export interface IssueLine {
+  readonly day?: string | undefined;
+  readonly amount?: string | undefined;
+  readonly words?: string | undefined;
+}
+
+function subjectLine(subject: IssueSubject): IssueLine {
   const amount = subject.amount_label?.replace(/^[-\u2212]/, "");
-  const parts = isMovement(subject)
-    ? [
-        dateOf(subject),
-        amount && `${signs[subject.direction?.toLowerCase() ?? ""] ?? ""}${amount}`,
-        cut(
-          subject.label || subject.description || subject.third_party || subject.nature_label,
-          54,
-        ),
-      ]
-    : [dateOf(subject), amount, pieceLabel(subject)];
-  return parts.filter(Boolean).join(" · ") || undefined;
+  const day = dateOf(subject);
+  if (!isMovement(subject)) return { day, amount, words: pieceLabel(subject) };
+  const { label, description, third_party, nature_label } = subject;
+  return {
+    day,
+    amount: amount && `${signs[subject.direction?.toLowerCase() ?? ""] ?? ""}${amount}`,
+    words: cut(label || description || third_party || nature_label, 54),
+  };
 }
 
 const amountAtEnd = String.raw`(\d+(?: \d{3})*,\d{2} €)$`;
@@ -63,12 +67,12 @@ const movement = new RegExp(`^décaissement bancaire du (.+?) : (.+?) ${amountAt
 const piece = new RegExp(String.raw`^(.+?) du (\d{1,2}(?:er)? \S+ \d{4}) ${amountAtEnd}`);
 
 /** A sentence of the tools about something dated, with its day and amount in front. */
-function sentenceText(sentence: string): string {
+function sentenceLine(sentence: string): IssueLine {
   const line = sentence.replace(/\s+/g, " ").trim();
   const [, paidOn, label, paid] = movement.exec(line) ?? [];
-  if (paid) return `${paidOn} · \u2212${paid} · ${cut(label, 34)}`;
+  if (paid) return { day: paidOn, amount: `\u2212${paid}`, words: cut(label, 34) };
   const [, about, day, amount] = piece.exec(line) ?? [];
-  return amount ? `${day} · ${amount} · ${cut(about, 38)}` : line;
+  return amount ? { day, amount, words: cut(about, 38) } : { words: line };
 }
 
 /** What comes after "… sur " or "… : " in a sentence about a piece. */
@@ -84,7 +88,13 @@ function pieceIn(sentence: string): string {
  * One thing that an action is about, in a line. The heading above it may say what is wrong with it: then
  * its sentence is cut down to the piece.
  */
-export function issueText({ text, subject, entityType }: WorkflowIssueExample, isHeaded = false) {
-  const told = subject && subjectText(subject);
-  return told ?? sentenceText(entityType === "document" && !isHeaded ? pieceIn(text) : text);
+export function issueLine(
+  { text, subject, entityType }: WorkflowIssueExample,
+  isHeaded = false,
+): IssueLine {
+  const told = subject && subjectLine(subject);
+  if (told && issueText(told)) return told;
+  return sentenceLine(entityType === "document" && !isHeaded ? pieceIn(text) : text);
 }
+
+export const issueText = ({ day, amount, words }: IssueLine) => joined(day, amount, words);
