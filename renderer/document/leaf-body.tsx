@@ -82,6 +82,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
                 {(blocking) => (
                   <SectionBlockingBanner
                     blocking={blocking()}
+                    isNextStep={blocking().isNextStep}
                     entityType="document"
                     entityId={props.desk.docId}
                     day={detail().document.doc_date}

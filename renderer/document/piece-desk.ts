@@ -1,5 +1,5 @@
 import { createEffect, createMemo, createSignal, on, onCleanup, onMount } from "solid-js";
-import type { Blocking } from "../../platform/accounting/records/blockings";
+import { todayIso } from "../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
 import { useDatabase } from "../data/context";
@@ -22,6 +22,7 @@ import {
   takesRecords,
 } from "./rules/capabilities";
 import type { LeafId, NavigationLeaf } from "./rules/navigation";
+import { openQuestions } from "./rules/open-questions";
 import { pieceNavigation } from "./rules/piece-navigation";
 import { recordOfPiece } from "./rules/record-of-piece";
 
@@ -97,7 +98,10 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     const known = facts();
     return known ? getAvailableActions(known, counts()) : [];
   });
-  const blockings = (): readonly Blocking[] => detail()?.document.blocking_reasons ?? [];
+  const blockings = createMemo(() => {
+    const piece = detail();
+    return piece ? openQuestions(piece, todayIso()) : [];
+  });
   const navigation = createMemo(() => {
     const piece = detail();
     return piece ? pieceNavigation(piece, blockings(), added()) : [];

@@ -9,6 +9,7 @@ import {
   Suspense,
   untrack,
 } from "solid-js";
+import { todayIso } from "../../platform/accounting/records/days";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { reveal } from "../kit/reveal";
 import type { PieceDesk } from "./piece-desk";
@@ -34,6 +35,7 @@ const dots = {
   partial: "circle",
   critical: "lock",
   warning: "lock",
+  info: "circle",
   locked: "lock",
   skipped: "chevrons-down",
   rejected: "circle-x",
@@ -130,7 +132,7 @@ function LeafRow(props: {
   const isOpen = () => props.desk.opened().has(id);
   const lines = () => {
     const detail = props.desk.detail();
-    const known = detail ? leafSummary(detail, props.desk.blockings(), id) : [];
+    const known = detail ? leafSummary(detail, props.desk.blockings(), id, todayIso()) : [];
     return known.length > 0 ? known : [props.prerequisite ?? "Aucune information renseignée"];
   };
   const badge = () => {

@@ -26,6 +26,8 @@ const SKIPPED = "Ignoré par l'utilisateur";
 
 interface BlockingBannerProps {
   readonly blocking: Blocking;
+  /** Nothing is wrong: it is only what comes next. */
+  readonly isNextStep?: boolean | undefined;
   readonly entityType: "document" | "period";
   readonly entityId: string;
   /** Of the piece. */
@@ -45,6 +47,10 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   const task = createTask();
   const schema = () => props.blocking.resolution_schema;
   const isSoft = () => props.blocking.kind !== "hard";
+  const look = () =>
+    props.isNextStep
+      ? ({ icon: "book-open" } as const)
+      : ({ icon: "triangle-alert", tone: isSoft() ? "warning" : "critical" } as const);
   const isDraft = () => props.blocking.code === "draft_pending_confirmation";
   const isAcknowledged = () =>
     schema()?.layout === "acknowledge" || props.blocking.resolution_type === "acknowledgment";
@@ -92,7 +98,7 @@ export function SectionBlockingBanner(props: BlockingBannerProps) {
   };
   return (
     <>
-      <Alert icon="triangle-alert" title={title()} tone={isSoft() ? "warning" : "critical"}>
+      <Alert {...look()} title={title()}>
         <Show when={blockingDisplayMessage(props.blocking)}>{(text) => <p>{text()}</p>}</Show>
         <For each={lines().slice(0, MOST_LINES)}>{(line) => <p>{line}</p>}</For>
         <Show when={hidden() > 0}>

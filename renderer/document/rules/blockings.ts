@@ -33,5 +33,7 @@ function leavesOfBlocking(blocking: Blocking): readonly LeafId[] {
   return isOnData && fields.length > 0 ? [...new Set(fields)] : leavesOf[section];
 }
 
-export const blockingsOfLeaf = (blockings: readonly Blocking[], leaf: LeafId) =>
-  blockings.filter((blocking) => leavesOfBlocking(blocking).includes(leaf));
+export const blockingsOfLeaf = <Question extends Blocking>(
+  blockings: readonly Question[],
+  leaf: LeafId,
+) => blockings.filter((blocking) => leavesOfBlocking(blocking).includes(leaf));

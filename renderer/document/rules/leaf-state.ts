@@ -6,6 +6,7 @@ export type LeafState =
   | "skipped"
   | "critical"
   | "warning"
+  | "info"
   | "locked"
   | "partial"
   | "na"
@@ -26,7 +27,7 @@ export function groupState({ children, disabled }: NavigationGroup): LeafState {
   const states = children.map(leafState);
   if (states.includes("rejected")) return "rejected";
   if (disabled) return "locked";
-  for (const state of ["critical", "warning", "partial"] as const) {
+  for (const state of ["critical", "warning", "info", "partial"] as const) {
     if (states.includes(state)) return state;
   }
   const only = (...some: LeafState[]) => states.every((state) => some.includes(state));
@@ -40,6 +41,7 @@ const tones: Readonly<Partial<Record<LeafState, Tone>>> = {
   partial: "warning",
   critical: "critical",
   warning: "warning",
+  info: "info",
   skipped: "skipped",
   rejected: "critical",
 };
@@ -51,6 +53,7 @@ export const stateText: Readonly<Partial<Record<LeafState, string>>> = {
   partial: "partiel",
   critical: "à résoudre",
   warning: "à compléter",
+  info: "à valider",
   skipped: "passé",
   rejected: "Rejeté",
 };

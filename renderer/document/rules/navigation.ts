@@ -1,8 +1,9 @@
-import type { Blocking, BlockingSection } from "../../../platform/accounting/records/blockings";
+import type { BlockingSection } from "../../../platform/accounting/records/blockings";
 import type { Nature } from "../../../platform/accounting/records/labels";
 import type { DocumentSections, SectionState } from "../../../platform/accounting/records/pieces";
 import { isStatement } from "../../../platform/accounting/records/pieces";
 import type { Tone } from "../../kit/tone";
+import type { OpenQuestion } from "./open-questions";
 
 /** One aspect of a piece, as a row that opens. */
 export type LeafId =
@@ -20,7 +21,10 @@ export type LeafId =
 type GroupId =
   "annotation" | "qualification" | "reconciliation" | "comptabilisation" | "ecritures-liees";
 
-type IssueTone = Extract<Tone, "critical" | "warning">;
+/** The worst one comes first. */
+const issueTones = ["critical", "warning", "info"] as const satisfies readonly Tone[];
+
+type IssueTone = (typeof issueTones)[number];
 
 export interface NavigationLeaf extends Omit<SectionState, "has_data" | "skipped_codes"> {
   readonly id: LeafId;
@@ -60,7 +64,7 @@ const unknownSection: SectionState = {
 /** The rows of a piece, group by group; groups without rows are left out. */
 export function buildNavigation(
   sections: DocumentSections | undefined,
-  blockings: readonly Blocking[],
+  blockings: readonly OpenQuestion[],
   nature: Nature | undefined,
   linked: LinkedFacts,
 ): readonly NavigationGroup[] {
@@ -137,8 +141,10 @@ export const group = (
   tone: worstTone(children.map(({ tone }) => tone)),
 });
 
-const toneOf = ({ kind }: Blocking): IssueTone => (kind === "hard" ? "critical" : "warning");
-
-export function worstTone(tones: readonly (IssueTone | undefined)[]): IssueTone | undefined {
-  return tones.includes("critical") ? "critical" : tones.find(Boolean);
+export function toneOf({ kind, isNextStep }: OpenQuestion): IssueTone {
+  if (isNextStep) return "info";
+  return kind === "hard" ? "critical" : "warning";
 }
+
+export const worstTone = (tones: readonly (IssueTone | undefined)[]) =>
+  issueTones.find((tone) => tones.includes(tone));

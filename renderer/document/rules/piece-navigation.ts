@@ -1,4 +1,3 @@
-import type { Blocking } from "../../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { isStatement } from "../../../platform/accounting/records/pieces";
 import { amountCents } from "../../ledger/records/amounts";
@@ -14,8 +13,10 @@ import {
   type LeafId,
   type NavigationGroup,
   type NavigationLeaf,
+  toneOf,
   worstTone,
 } from "./navigation";
+import type { OpenQuestion } from "./open-questions";
 
 /** How far something is that consists of many: movements of a statement, euros of an invoice. */
 export type Progress = "none" | "partial" | "complete";
@@ -72,7 +73,7 @@ const optional: Readonly<Partial<Record<LeafId, (detail: DocumentDetail) => bool
 /** The rows of a piece, with all that its movements, entries and questions say of them. */
 export function pieceNavigation(
   detail: DocumentDetail,
-  blockings: readonly Blocking[],
+  blockings: readonly OpenQuestion[],
   added: ReadonlySet<LeafId>,
 ): readonly NavigationGroup[] {
   const { document, sections, linked_ods, source_attachments } = detail;
@@ -89,7 +90,7 @@ export function pieceNavigation(
 
   function refine(leaf: NavigationLeaf): NavigationLeaf {
     const own = blockingsOfLeaf(blockings, leaf.id);
-    const tone = worstTone(own.map(({ kind }) => (kind === "hard" ? "critical" : "warning")));
+    const tone = worstTone(own.map(toneOf));
     const far = progress[leaf.id] ?? "none";
     const isRefused =
       document.stage === "rejected" &&

@@ -10,6 +10,7 @@ const payment = (decision: string, amount: number, more: object = {}) => ({
 });
 const invoice = { id: "d1", nature: "FACTURE_FOURNISSEUR" };
 const euros = formatAmount;
+const today = "2026-11-12";
 const dollars = { original_currency: "USD" };
 
 test.each([
@@ -28,11 +29,16 @@ test.each([
     [payment("APPROVED", 90, { original_amount: 100, exchange_rate: 0.88, ...dollars })],
     ["1 rapprochement validé", `${euros(88)} EUR / ${euros(100)} USD`, "taux 0,88"],
   ],
+  [
+    { ...invoice, due_date: "2026-12-02", blocking_reasons: [{ code: "no_match" }] },
+    [],
+    ["Règlement attendu d’ici au 2 déc."],
+  ],
 ])(
   "payments tell how far they go, and in which money",
   (document, reconciliation_groups, lines) => {
     const detail = { document, reconciliation_groups } as unknown as DocumentDetail;
-    expect(leafSummary(detail, [], "reconciliation-overview")).toEqual(lines);
+    expect(leafSummary(detail, [], "reconciliation-overview", today)).toEqual(lines);
   },
 );
 
@@ -44,7 +50,7 @@ test("an open question says what is missing, but none of its possible answers as
       details,
     }) as Blocking;
   const summary = (details: Blocking["details"]) =>
-    leafSummary({} as DocumentDetail, [question(details)], "annotation-tiers");
+    leafSummary({} as DocumentDetail, [question(details)], "annotation-tiers", today);
   expect(summary({ display: [{ label: "Garage Martin", value: "552100554" }] })).toEqual([
     "Plusieurs tiers peuvent correspondre.",
   ]);
@@ -66,5 +72,5 @@ test("an entry with reverse charge tells the bill's amount, as its VAT stands on
     journal_entries: [{ header, lines }],
     linked_ods: { children: [] },
   } as unknown as DocumentDetail;
-  expect(leafSummary(detail, [], "comptabilisation-entries")).toContain(euros(167.07));
+  expect(leafSummary(detail, [], "comptabilisation-entries", today)).toContain(euros(167.07));
 });

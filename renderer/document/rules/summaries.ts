@@ -1,4 +1,5 @@
 import type { Blocking } from "../../../platform/accounting/records/blockings";
+import type { Day } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import type { JournalEntry } from "../../../platform/accounting/records/entries";
 import { roleLabels } from "../../../platform/accounting/records/labels";
@@ -21,6 +22,7 @@ import {
 import { formatAmount } from "../../tables/amount";
 import { blockingsOfLeaf } from "./blockings";
 import type { LeafId } from "./navigation";
+import { awaitsPayment } from "./open-questions";
 import { documentReconciliation } from "./piece-navigation";
 
 type Line = string | null | undefined | false;
@@ -44,112 +46,117 @@ export function leafSummary(
   detail: DocumentDetail,
   blockings: readonly Blocking[],
   leaf: LeafId,
+  today: Day,
 ): readonly string[] {
   const open = blockingsOfLeaf(blockings, leaf);
   const lines =
     open.length > 0
       ? open.map((one) => blockingPrimaryDetail(one) ?? blockingDisplayTitle(one))
-      : summaries[leaf](detail);
+      : summaries[leaf](detail, today);
   return lines.filter((line) => typeof line === "string" && line !== "").slice(0, 3) as string[];
 }
 
-const summaries: Readonly<Record<LeafId, (detail: DocumentDetail) => readonly Line[]>> = {
-  "annotation-document": ({ document, source_file }) => {
-    const data = recordOf(source_file?.extract_json);
-    const { ttc, detail_ht } = recordOf(data.montants);
-    const net = sum(listOf(detail_ht).map((line) => numberOrNull(recordOf(line).montant_ht)));
-    const category = data.expense_category ?? data.accounting_category;
-    return [
-      shortDay(document.doc_date),
-      numberOrNull(ttc) !== null
-        ? `${[formatAmount(ttc), abroad(document)].filter(Boolean).join(" ")} TTC`
-        : net
-          ? `${formatAmount(net)} HT`
-          : document.amount !== null && formatAmount(document.amount),
-      category ? annotationValueLabel(category) : null,
-      document.stage === "pending" && "Pas encore lue par l'agent",
-    ];
-  },
-  "annotation-operations": ({ bank_transactions, source_file }) => {
-    const dates = bank_transactions.flatMap(({ operation_date }) => operation_date ?? []).sort();
-    // A statement that was put aside has no movements in the books, but what was read of it.
-    const read = listOf(recordOf(source_file?.extract_json).operations).filter(
-      (line) => recordOf(line).type !== "SOLDE",
-    );
-    const count = bank_transactions.length || read.length;
-    return [
-      count > 0 && counted(count, "opération"),
-      [...new Set([dates[0] ?? "", dates.at(-1) ?? ""].map(shortDay))].join(" → "),
-    ];
-  },
-  "annotation-banque": ({ source_file, bank_account }) => {
-    const data = recordOf(source_file?.extract_json);
-    const iban = bank_account?.iban || textOf(data.iban).trim();
-    return [textOf(data.banque).trim() || bank_account?.bank_name, iban && truncateIban(iban)];
-  },
-  "annotation-tiers": ({ document, third_party: party }) => [
-    party?.name,
-    party && (document.nature === "BULLETIN_PAIE" ? "Salarié" : roleLabels[party.role]),
-    party?.registration_number ?? party?.vat_number,
-  ],
-  "annotation-engagements": ({ commitments }) => [
-    commitments.length > 0 && counted(commitments.length, "engagement"),
-    amountOver0(sum(commitments.map(({ total_amount }) => total_amount))),
-  ],
-  "qualification-deductibilite": ({ document }) => {
-    const known = document.metadata.qualification;
-    if (!known) return [];
-    const rate = known.rate ?? known.suggested_rate;
-    const rule = known.rule_label ?? known.suggested_rule_label;
-    return [
-      known.tva_deductible ? "TVA déductible" : "TVA non déductible",
-      rate !== null &&
-        `Taux ${String(rate > 0 && rate < 1 ? cents(rate * 100) : rate).replace(".", ",")}\u00a0%`,
-      rule && `Règle ${rule}`,
-    ];
-  },
-  "qualification-immobilisation": ({ document, fixed_assets: assets, sold_assets: sold }) => [
-    sold.length > 0 && `Vente\u00a0: ${sold.map(({ label }) => label).join(", ")}`,
-    assets.length > 0 && counted(assets.length, "actif"),
-    amountOver0(
-      sum(assets.map(({ acquisition_amount }) => acquisition_amount)),
-      // VAT that doesn't come back is a part of the price.
-      document.metadata.qualification?.tva_deductible === false ? "" : "HT",
-    ),
-    assets.length > 0 && formatDuration(Math.max(...assets.map((one) => one.useful_life_months))),
-  ],
-  "reconciliation-overview": (detail) =>
-    isStatement(detail.document.nature) ? movementsMatched(detail) : paid(detail),
-  "comptabilisation-entries": (detail) => {
-    const { document, bank_transactions, journal_entries: entries, linked_ods } = detail;
-    if (isStatement(document.nature)) {
-      const { total, posted, approved } = statementAccountingProgress(bank_transactions);
+const summaries: Readonly<Record<LeafId, (detail: DocumentDetail, today: Day) => readonly Line[]>> =
+  {
+    "annotation-document": ({ document, source_file }) => {
+      const data = recordOf(source_file?.extract_json);
+      const { ttc, detail_ht } = recordOf(data.montants);
+      const net = sum(listOf(detail_ht).map((line) => numberOrNull(recordOf(line).montant_ht)));
+      const category = data.expense_category ?? data.accounting_category;
       return [
-        total > 0 &&
-          `${posted}/${counted(total, "opération")} comptabilisée${posted > 1 ? "s" : ""}`,
-        posted > 0 && `${approved}/${posted} validée${approved > 1 ? "s" : ""}`,
+        shortDay(document.doc_date),
+        numberOrNull(ttc) !== null
+          ? `${[formatAmount(ttc), abroad(document)].filter(Boolean).join(" ")} TTC`
+          : net
+            ? `${formatAmount(net)} HT`
+            : document.amount !== null && formatAmount(document.amount),
+        category ? annotationValueLabel(category) : null,
+        document.stage === "pending" && "Pas encore lue par l'agent",
       ];
-    }
-    const reversed = statementApprovedReversalHeaderIds(linked_ods.children);
-    const standing = entries.filter(({ header }) => !reversed.has(header.id));
-    const gone = entries.length - standing.length;
-    const journals = [...new Set(entries.map(({ header }) => header.journal_code))];
-    return [
-      entries.length > 0 &&
-        (standing.length === 0
-          ? counted(gone, "écriture contrepassée")
-          : counted(entries.length, "écriture") +
-            (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : "")),
-      journals.length <= 2 && journals.join(", "),
-      amountOver0(sum(standing.map(withoutSelfAssessedVat))),
-    ];
-  },
-  "ecritures-liees-list": ({ linked_ods: { parents, children }, source_attachments: sources }) => [
-    parents.length > 0 && counted(parents.length, "pièce parente"),
-    children.length > 0 && counted(children.length, "pièce liée"),
-    sources.length > 0 && counted(sources.length, "source liée"),
-  ],
-};
+    },
+    "annotation-operations": ({ bank_transactions, source_file }) => {
+      const dates = bank_transactions.flatMap(({ operation_date }) => operation_date ?? []).sort();
+      // A statement that was put aside has no movements in the books, but what was read of it.
+      const read = listOf(recordOf(source_file?.extract_json).operations).filter(
+        (line) => recordOf(line).type !== "SOLDE",
+      );
+      const count = bank_transactions.length || read.length;
+      return [
+        count > 0 && counted(count, "opération"),
+        [...new Set([dates[0] ?? "", dates.at(-1) ?? ""].map(shortDay))].join(" → "),
+      ];
+    },
+    "annotation-banque": ({ source_file, bank_account }) => {
+      const data = recordOf(source_file?.extract_json);
+      const iban = bank_account?.iban || textOf(data.iban).trim();
+      return [textOf(data.banque).trim() || bank_account?.bank_name, iban && truncateIban(iban)];
+    },
+    "annotation-tiers": ({ document, third_party: party }) => [
+      party?.name,
+      party && (document.nature === "BULLETIN_PAIE" ? "Salarié" : roleLabels[party.role]),
+      party?.registration_number ?? party?.vat_number,
+    ],
+    "annotation-engagements": ({ commitments }) => [
+      commitments.length > 0 && counted(commitments.length, "engagement"),
+      amountOver0(sum(commitments.map(({ total_amount }) => total_amount))),
+    ],
+    "qualification-deductibilite": ({ document }) => {
+      const known = document.metadata.qualification;
+      if (!known) return [];
+      const rate = known.rate ?? known.suggested_rate;
+      const rule = known.rule_label ?? known.suggested_rule_label;
+      return [
+        known.tva_deductible ? "TVA déductible" : "TVA non déductible",
+        rate !== null &&
+          `Taux ${String(rate > 0 && rate < 1 ? cents(rate * 100) : rate).replace(".", ",")}\u00a0%`,
+        rule && `Règle ${rule}`,
+      ];
+    },
+    "qualification-immobilisation": ({ document, fixed_assets: assets, sold_assets: sold }) => [
+      sold.length > 0 && `Vente\u00a0: ${sold.map(({ label }) => label).join(", ")}`,
+      assets.length > 0 && counted(assets.length, "actif"),
+      amountOver0(
+        sum(assets.map(({ acquisition_amount }) => acquisition_amount)),
+        // VAT that doesn't come back is a part of the price.
+        document.metadata.qualification?.tva_deductible === false ? "" : "HT",
+      ),
+      assets.length > 0 && formatDuration(Math.max(...assets.map((one) => one.useful_life_months))),
+    ],
+    "reconciliation-overview": (detail, today) =>
+      isStatement(detail.document.nature) ? movementsMatched(detail) : paid(detail, today),
+    "comptabilisation-entries": (detail) => {
+      const { document, bank_transactions, journal_entries: entries, linked_ods } = detail;
+      if (isStatement(document.nature)) {
+        const { total, posted, approved } = statementAccountingProgress(bank_transactions);
+        return [
+          total > 0 &&
+            `${posted}/${counted(total, "opération")} comptabilisée${posted > 1 ? "s" : ""}`,
+          posted > 0 && `${approved}/${posted} validée${approved > 1 ? "s" : ""}`,
+        ];
+      }
+      const reversed = statementApprovedReversalHeaderIds(linked_ods.children);
+      const standing = entries.filter(({ header }) => !reversed.has(header.id));
+      const gone = entries.length - standing.length;
+      const journals = [...new Set(entries.map(({ header }) => header.journal_code))];
+      return [
+        entries.length > 0 &&
+          (standing.length === 0
+            ? counted(gone, "écriture contrepassée")
+            : counted(entries.length, "écriture") +
+              (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : "")),
+        journals.length <= 2 && journals.join(", "),
+        amountOver0(sum(standing.map(withoutSelfAssessedVat))),
+      ];
+    },
+    "ecritures-liees-list": ({
+      linked_ods: { parents, children },
+      source_attachments: sources,
+    }) => [
+      parents.length > 0 && counted(parents.length, "pièce parente"),
+      children.length > 0 && counted(children.length, "pièce liée"),
+      sources.length > 0 && counted(sources.length, "source liée"),
+    ],
+  };
 
 /** VAT that a buyer owes and deducts at once (reverse charge) stands on both sides, and is nobody's price. */
 function withoutSelfAssessedVat({ header, lines }: JournalEntry): number {
@@ -200,9 +207,15 @@ function paidAbroad(
   ];
 }
 
-function paid(detail: DocumentDetail): Line[] {
-  const groups = detail.reconciliation_groups;
-  if (groups.length === 0) return ["Aucun règlement"];
+function paid(detail: DocumentDetail, today: Day): Line[] {
+  const { document, reconciliation_groups: groups } = detail;
+  if (groups.length === 0) {
+    return [
+      awaitsPayment(document, today)
+        ? `Règlement attendu d’ici au ${shortDay(document.due_date)}`
+        : "Aucun règlement",
+    ];
+  }
   const { reconciled, expected, delta } = documentReconciliation(detail);
   const approved = groups.filter(({ decision }) => decision === "APPROVED").length;
   const states = approved === 0 ? "rapprochement proposé" : "rapprochement validé";
@@ -215,7 +228,7 @@ function paid(detail: DocumentDetail): Line[] {
       reconciled > 0 && [reconciled, expected].filter(Boolean).map(formatAmount).join(" / "),
     ]),
     reconciled > 0 &&
-      (expected > 0 || detail.document.stage === "reversed") &&
+      (expected > 0 || document.stage === "reversed") &&
       (delta === 0 ? "Soldé" : left),
   ];
 }
