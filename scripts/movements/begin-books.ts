@@ -4,7 +4,7 @@ import { addDays, type Day } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { monthlyRegime, type TestBooks } from "../../platform/accounting/testing/books";
 import { type FormerEntry, takeOver } from "../../platform/accounting/testing/former-books";
-import { cent } from "./papers";
+import { cent, onTheirWay } from "./papers";
 import type { Story } from "./story";
 import type { Debt } from "./told";
 
@@ -46,8 +46,12 @@ export async function beginBooks(books: TestBooks, { company, movements }: Story
     const params = { period_id, value: true };
     await books.done("period_action", { action: "SET_MANAGED_EXTERNALLY", params, context });
   }
+  const takings = movements.flatMap(({ amount, purpose }) => {
+    if ("is" in purpose) return purpose.is === onTheirWay ? amount : [];
+    return "pays" in purpose && purpose.before ? purpose.before.amount : [];
+  });
   const owed = movements.flatMap(({ kind, amount, purpose }): readonly Debt[] => {
-    if (kind !== "Debts of before") return [];
+    if (kind !== "Debts of before" || ("is" in purpose && purpose.is === onTheirWay)) return [];
     return ["settles" in purpose ? purpose.settles : { party: "", amount }];
   });
   // A balance has one line for each party.
@@ -57,17 +61,24 @@ export async function beginBooks(books: TestBooks, { company, movements }: Story
       amount: cent(own.reduce((sum, { amount }) => sum + amount, 0)),
     }),
   );
+  const left = { debts, takings: cent(takings.reduce((sum, amount) => sum + amount, 0)) };
   if (company.balances === "with names" || company.balances === "in sums") {
-    await typeBalances(books, first, debts);
+    await typeBalances(books, first, left);
   }
-  if (company.balances === "imported") await importEntries(books, first, debts);
+  if (company.balances === "imported") await importEntries(books, first, left);
   return {
     exercise: (exercises as { period_id: string }[])[0]?.period_id ?? "",
     debts: await readDebts(books),
   };
 }
 
-async function typeBalances(books: TestBooks, day: Day, debts: readonly Debt[]): Promise<void> {
+interface Left {
+  readonly debts: readonly Debt[];
+  /** On their way to the bank. */
+  readonly takings: number;
+}
+
+async function typeBalances(books: TestBooks, day: Day, { debts, takings }: Left): Promise<void> {
   const line = (compte: string, amount: number, tiers_name = "") => ({
     compte,
     debit: Math.max(amount, 0),
@@ -82,7 +93,8 @@ async function typeBalances(books: TestBooks, day: Day, debts: readonly Debt[]):
   const lignes = [
     line("512", held),
     ...debts.map(({ party, amount }) => line(amount > 0 ? "411" : "401", amount, party)),
-    line("101", -cent(held + debts.reduce((sum, { amount }) => sum + amount, 0))),
+    ...(takings > 0 ? [line("511", takings)] : []),
+    line("101", -cent(held + takings + debts.reduce((sum, { amount }) => sum + amount, 0))),
   ];
   const extract_json = { date_piece: day, lignes };
   await act("ANNOTATE", { document_id, nature: "OPENING_BALANCES", extract_json });
@@ -90,7 +102,7 @@ async function typeBalances(books: TestBooks, day: Day, debts: readonly Debt[]):
 }
 
 /** The running year's entries of another program. */
-async function importEntries(books: TestBooks, first: Day, debts: readonly Debt[]): Promise<void> {
+async function importEntries(books: TestBooks, first: Day, { debts, takings }: Left) {
   const entries = debts.map(({ party, amount }): FormerEntry => {
     const [debt, other, vat] = amount > 0 ? ["411", "706", "44571"] : ["401", "607", "44566"];
     const net = cent(amount / 1.2);
@@ -101,7 +113,12 @@ async function importEntries(books: TestBooks, first: Day, debts: readonly Debt[
   const done = (tool: string, action: string, params: object) =>
     books.done(tool, { action, params, context });
   const opening: FormerEntry = ["0101 AN", `512 ${held}`, `101 ${-held}`];
-  await takeOver({ books, done, year: first.slice(0, 4) }, [opening, ...entries]);
+  const eve = addDays(first, -1).slice(5).replace("-", "");
+  // Up to its last day, as the bank's fees show.
+  const fees: FormerEntry = [`${eve} BQ`, "627 14", "512 -14"];
+  const sold: FormerEntry = [`${eve} VE`, `511 ${takings}`, `707 ${-takings}`];
+  const all = [opening, ...entries, fees, ...(takings > 0 ? [sold] : [])];
+  await takeOver({ books, done, year: first.slice(0, 4) }, all);
 }
 
 async function readDebts(books: TestBooks): Promise<Debts> {

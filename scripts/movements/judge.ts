@@ -1,7 +1,7 @@
 import type { ProposedItem } from "../../platform/accounting/proposals/items";
 import { isOfTill } from "../../platform/accounting/records/settling";
 import type { Debts } from "./begin-books";
-import { partyOf, takingsOfBefore } from "./papers";
+import { partyOf } from "./papers";
 import type { Kind, Movement, Paper } from "./told";
 
 /** As `LIST_OPEN_MOVEMENTS` gives it. */
@@ -86,26 +86,29 @@ function isFor(
     return debt !== undefined && only?.third_party_id === debt.third_party_id;
   }
   if (!isThere) return purpose.or !== undefined && only?.direct_category === purpose.or;
-  const { pays, before = 0 } = purpose;
+  const { pays, before } = purpose;
   const paid = pays.map(({ paper, amount }): Share => [paper, amount]);
-  const found = chosen.map(({ document_id = "", metadata, amount_eur }): Share => {
-    const isFormer = metadata?.direct_category === takingsOfBefore;
-    return [isFormer ? takingsOfBefore : papers.get(document_id), amount_eur];
-  });
+  const found = chosen.map(
+    ({ document_id = "", metadata, amount_eur }): Share => [
+      metadata?.direct_category ?? papers.get(document_id),
+      amount_eur,
+    ],
+  );
   const isOfNote = largeIn(Math.abs(movement.amount));
-  const expected = new Set([...paid, [takingsOfBefore, before] as const].flatMap(isOfNote));
+  const former: readonly Share[] = before ? [[before.is, before.amount]] : [];
+  const expected = new Set([...paid, ...former].flatMap(isOfNote));
   const proposed = new Set(found.flatMap(isOfNote));
   return proposed.size === expected.size && [...proposed].every((one) => expected.has(one));
 }
 
-/** How much of a movement is for a paper; nothing where it is for something else. */
-type Share = readonly [paid: Paper | typeof takingsOfBefore | undefined, amount: number];
+/** How much of a movement is for a paper or a category. */
+type Share = readonly [paid: Paper | string | undefined, amount: number];
 
 /** Of a till's sales those of a day more or less make no other payment. */
 const largeIn =
   (moved: number) =>
   ([paid, amount]: Share) => {
-    const isOfDays = paid === takingsOfBefore || (paid && isOfTill(partyOf(paid)));
+    const isOfDays = typeof paid === "string" || (paid && isOfTill(partyOf(paid)));
     return isOfDays && amount < moved / 10 ? [] : [paid];
   };
 

@@ -11,7 +11,7 @@ import {
 } from "../../platform/accounting/testing/books";
 import { type Begun, beginBooks } from "./begin-books";
 import { type Judged, judge, otherSideOf, type Proposed } from "./judge";
-import { cent, takingsOfBefore } from "./papers";
+import { cent } from "./papers";
 import { type Story, storyFrom } from "./story";
 import type { Movement, Paper } from "./told";
 
@@ -36,6 +36,12 @@ export async function keepCompany(
     await books.close();
   }
 }
+
+const directItem = ({ is, amount }: { readonly is: string; readonly amount: number }) => ({
+  role: "DIRECT",
+  amount_eur: amount,
+  metadata: { direct_category: is },
+});
 
 class Keeper {
   private readonly papers = new Map<Paper, string>();
@@ -161,17 +167,17 @@ class Keeper {
     } else if (purpose.pays.some(({ paper }) => paper.comes === "never")) {
       await explain("MARK_TXN_LOST", { reason: "Ticket perdu" });
     } else if (purpose.pays.every(({ paper }) => this.papers.has(paper))) {
-      const { pays, fee = 0, before = 0 } = purpose;
+      const { pays, fee = 0, before } = purpose;
       const items = pays.map((part) => ({
         role: roleOf(part.paper),
         document_id: this.papers.get(part.paper),
         // What a foreign one comes to is what was paid of it.
-        amount_eur: pays.length === 1 ? cent(Math.abs(amount) + fee - before) : part.amount,
+        amount_eur:
+          pays.length === 1 ? cent(Math.abs(amount) + fee - (before?.amount ?? 0)) : part.amount,
       }));
-      const metadata = { direct_category: takingsOfBefore };
       await group([
         ...items,
-        ...(before > 0 ? [{ role: "DIRECT", amount_eur: before, metadata }] : []),
+        ...(before ? [directItem(before)] : []),
         ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : []),
       ]);
     }

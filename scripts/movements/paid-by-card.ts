@@ -45,11 +45,12 @@ function payouts(
     const fee = keeps ? cent(sumOf(own) * 0.014 + own.length * 0.25) : 0;
     const amount = cent(sumOf(own) - fee);
     const label = company.bank.received({ day, name, chance });
-    if (pays.length === 0) return due("Debts of before", day, label, amount, takingsOfBefore);
-    // Its fee was kept of those of before as well.
-    const before = cent(amount + fee - sumOf(pays));
-    const purpose = { pays, ...(fee > 0 && { fee }), ...(before > 0 && { before }) };
-    return { kind: before > 0 ? "A first week's cards" : kind, day, label, amount, purpose };
+    const is = takingsOfBefore(company);
+    if (pays.length === 0) return due("Debts of before", day, label, amount, is);
+    const former = cent(sumOf(own) - sumOf(pays));
+    const before = former > 0 && { before: { is, amount: former } };
+    const purpose = { pays, ...(fee > 0 && { fee }), ...before };
+    return { kind: before ? "A first week's cards" : kind, day, label, amount, purpose };
   });
 }
 

@@ -154,8 +154,10 @@ export class Writer {
   }
 }
 
-/** Takings that were on their way when the books began here. */
-export const takingsOfBefore = "valeurs_encaissement";
+/** As what takings count that were on their way when the books began here, if these tell of them. */
+export const takingsOfBefore = ({ balances }: Company) =>
+  balances === "not brought along" ? "avant_reprise" : onTheirWay;
+export const onTheirWay = "valeurs_encaissement";
 
 /** What no paper tells. */
 export const due = (kind: Kind, day: Day, label: string, amount: number, is: string): Movement => ({

@@ -77,15 +77,12 @@ export interface Debt {
 
 /** What a movement was truly for. */
 export type Purpose =
-  /**
-   * `or`: the category that tells it as well while its paper isn't there. `before`: as much of it was sold before the
-   * books begin here.
-   */
+  /** `or`: the category that tells it as well while its paper isn't there. `before`: a part that was sold before. */
   | {
       readonly pays: readonly Part[];
       readonly fee?: number;
       readonly or?: string;
-      readonly before?: number;
+      readonly before?: { readonly is: string; readonly amount: number };
     }
   /** An old debt that the balances name. */
   | { readonly settles: Debt }
