@@ -362,6 +362,62 @@ test("a result is allocated once, in one entry or in several", async () => {
   expect(JSON.stringify(await allocate(4000))).toContain("est déjà affecté");
 });
 
+test("what a closing brought is allocated in parts, also when the year was opened again in between", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const type_od = "affectation_resultat";
+  const [exercise] = await own.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${own.year}-12-31`],
+  );
+  const ofYear = (action: string) =>
+    own.done("period_action", action, { period_id: exercise?.id, reason: "Vente oubliée" });
+  const sell = async (amount: number) => {
+    await own.done("od_manual_action", "CREATE", {
+      type_od: "autre",
+      date_piece: `${own.year}-12-10`,
+      libelle: `Vente ${amount}`,
+      justification: "Caisse",
+      lignes: [
+        { compte: "512", debit: amount },
+        { compte: "706", credit: amount },
+      ],
+    });
+    await own.approveAll();
+    await own.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id: exercise?.id });
+    await own.approveAll();
+  };
+  const allocate = (lignes: readonly object[]) =>
+    own.call("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: `${Number(own.year) + 1}-01-01`,
+      libelle: "Affectation",
+      justification: "Assemblée",
+      lignes,
+    });
+  /** As the plan proposes it, once. */
+  const allocateRest = async (debit: number) => {
+    const { entry } = await own.done("od_manual_action", "SUGGEST", { type_od });
+    const { lignes } = entry as { readonly lignes: readonly object[] };
+    expect(lignes[0]).toMatchObject({ compte: "120", debit });
+    expect(await allocate(lignes)).toMatchObject({ status: "OK" });
+    expect(await allocate(lignes)).toMatchObject({ status: "ERROR" });
+    await own.approveAll();
+  };
+  await sell(10_000);
+  await ofYear("CLOSE");
+  const dividends = [
+    { compte: "120", debit: 4000 },
+    { compte: "457", credit: 4000 },
+  ];
+  expect(await allocate(dividends)).toMatchObject({ status: "OK" });
+  await allocateRest(4500);
+  await ofYear("REOPEN");
+  await sell(700);
+  await ofYear("CLOSE");
+  await allocateRest(595);
+});
+
 test("closing the year names what takes an accrual back, as long as nobody has approved it", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());

@@ -91,7 +91,8 @@ async function refuseSecondAllocation(
      WHERE type = 'EXERCICE' AND $1 BETWEEN start_date AND end_date
        AND source_doc_id IS DISTINCT FROM $2
      HAVING bool_or(type_od = 'affectation_resultat')`,
-    [date_piece, id ?? null],
+    // A closing brings the result by an entry without a piece: null would leave that one out.
+    [date_piece, id ?? ""],
   );
   // A profit of 10 000 stands there as -10 000: whoever takes 10 000 twice leaves 10 000.
   if (!others || taken * add(toCents(others.left), taken) <= 0) return;
