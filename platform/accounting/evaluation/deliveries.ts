@@ -1,11 +1,11 @@
-import type { Reader, Transaction } from "../core/database";
+import type { Reader } from "../core/database";
 import { endsOrReturns, type TiesOf } from "../core/ties";
 import { isUnbilled } from "../core/unbilled";
 import { type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { findListedBills } from "./listed-bills";
 import { arePaidApart } from "./paid-apart";
-import { putAside } from "./put-aside";
+import type { Aside } from "./put-aside";
 
 const code = "delivery_unbilled";
 
@@ -86,26 +86,13 @@ async function isAsking(tx: Reader, { note, bill }: Billed): Promise<boolean> {
   return listed.includes(note) && (await tx.first(counting, [listed, note])) !== undefined;
 }
 
-/** Puts deliveries aside for the bill that lists them, whichever came last. Tells whether this piece is one. */
-export async function leaveToBill(tx: Transaction, piece: Piece): Promise<boolean> {
-  if (piece.nature !== "FACTURE_FOURNISSEUR" && piece.nature !== "FRAIS") return false;
-  const isNote = await isDelivery(tx, piece);
-  const which = isNote ? "note.id = $1" : `bill.id = $1 AND ${isUnbilled("note")}`;
-  let isAside = false;
-  for (const one of await findBills(tx, `${which} AND NOT ${isPaid}`, piece.id)) {
-    if ((await isPaidAlone(tx, one)) || (await isAsking(tx, one))) continue;
-    const reason = `Compris dans la facture ${one.number ?? ""}`.trim();
-    await putAside(tx, one.note, code, [one.bill], reason);
-    isAside = isNote;
-  }
-  return isAside;
-}
-
-/** Of a delivery that was put aside for its bill. */
-export async function isStillBilled(tx: Reader, piece: Piece): Promise<boolean> {
-  if (!(await isDelivery(tx, piece))) return false;
-  const [billed] = await findBills(tx, "note.id = $1", piece.id);
-  return billed !== undefined && !(await isPaidAlone(tx, billed));
+/** The bill with which a delivery counts. */
+export async function billOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
+  if (!(await isDelivery(tx, piece))) return undefined;
+  const [billed] = await findBills(tx, `note.id = $1 AND NOT ${isPaid}`, piece.id);
+  if (!billed || (await isPaidAlone(tx, billed)) || (await isAsking(tx, billed))) return undefined;
+  const reason = `Compris dans la facture ${billed.number ?? ""}`.trim();
+  return { code, about: [billed.bill], reason };
 }
 
 /** Only an invoice gives its VAT back, and it may bill less, or more than the papers that were kept. */
@@ -126,6 +113,12 @@ export async function deliveryQuestions(tx: Reader, piece: Piece): Promise<Raise
 
 /** Who says of one that its bill will follow says so of all from this supplier, and a bill may be none. */
 export const deliveryTies: TiesOf = (changed) => [
+  // Its bill may come after it.
+  [
+    changed.telling("document", "nature", "amount", "doc_date", "third_party_id").ids,
+    `SELECT note.id FROM document bill JOIN document note ON ${isBilled}
+     WHERE bill.id = ANY ($) AND ${isUnbilled("note")}`,
+  ],
   [
     changed.in("document").where(endsOrReturns).ids,
     `SELECT note.id FROM document bill JOIN document note USING (third_party_id)

@@ -33,10 +33,9 @@ import { saleQuestions } from "../qualification/sold-assets";
 import { exportAsBefore, tipsQuestions } from "../qualification/tips";
 import { owedAsBefore, untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { takeBankRate } from "../reconciliation/bank-rates";
-import { findBilledPayouts, isStillCounted } from "../reconciliation/billed-payouts";
+import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
-import { isStillTold } from "../reconciliation/same-sales";
 import {
   isTotalPaid,
   loadSettlementState,
@@ -46,23 +45,17 @@ import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
+import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
-import { deliveryQuestions, isStillBilled, leaveToBill } from "./deliveries";
+import { deliveryQuestions } from "./deliveries";
 import { billedPayoutQuestion } from "./double-questions";
-import { doubleQuestions, doubts, feeQuestions, sameSalesQuestions } from "./doubts";
+import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
 import { formerBalance } from "./former-balance";
-import { arePaidApart } from "./paid-apart";
 import { unexplainedPay } from "./pay-advances";
-import { dataQuestions, isOriented, isReadable } from "./questions";
+import { putAside, takeBack } from "./put-aside";
+import { dataQuestions, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
-import {
-  classificationOf,
-  isStillTwin,
-  missingFields,
-  periodAt,
-  twinStatement,
-} from "./surroundings";
-import { leaveToInvoice } from "./twins";
+import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { unanswered } from "./unanswered";
 
 export interface Context extends CompanyRules {
@@ -90,18 +83,23 @@ export function isFixed(stage: Stage): boolean {
   return stage === "draft" || isEnded(stage);
 }
 
+/** A piece that never comes to rest would hold up all other changes: its own fails. */
+const mostRounds = 50;
+
 /** Fills the record from the data, and asks what comes first among the open questions. */
 export async function examine(
   tx: Transaction,
   piece: Piece,
   { approved }: Pick<EntryCounts, "approved">,
   context: Context,
+  round = 1,
 ): Promise<Examined> {
   const again = async () => {
+    if (round === mostRounds) throw new Error(`The rules disagree on piece ${piece.id}`);
     const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
-    return examine(tx, renewed, { approved }, context);
+    return examine(tx, renewed, { approved }, context, round + 1);
   };
-  if (await isWantedAgain(tx, piece, context)) {
+  if (isAside(piece) && !(await findAside(tx, piece, context.company))) {
     await takeBack(tx, piece);
     return again();
   }
@@ -152,7 +150,11 @@ export async function examine(
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
   if (chargesVat && (await owedAsBefore(tx, found))) return again();
-  if ((await leaveToBill(tx, found)) || (await leaveToInvoice(tx, found))) return again();
+  const aside = await findAside(tx, found, context.company);
+  if (aside) {
+    await putAside(tx, piece.id, aside);
+    return again();
+  }
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
@@ -236,58 +238,6 @@ async function paymentQuestions(
   }
   if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];
   return settlementQuestions(piece, await loadSettlementState(tx, piece), founding);
-}
-
-/**
- * A piece was put aside for another one, which was misread, or is gone; or as that of another company. For any
- * other question it stays aside while what was asked is so.
- */
-async function isWantedAgain(
-  tx: Transaction,
-  piece: Piece,
-  { company }: Context,
-): Promise<boolean> {
-  const { asideFor, answers, facts } = piece;
-  // An entry that was approved is taken back for the bill that it expected.
-  const isAside =
-    piece.stage === "rejected" || (piece.stage === "reversed" && asideFor === "bill_expected");
-  if (!isAside || !asideFor) return false;
-  if (asideFor === "orientation_undetermined") {
-    const isOwn = facts.kind === "invoice" && company && isOriented(facts, company);
-    return isOwn || !answers[asideFor];
-  }
-  if (asideFor === "bank_statement_duplicate") {
-    return !(await isStillTwin(tx, answers[asideFor]?.about ?? []));
-  }
-  if (asideFor === "delivery_unbilled") return !(await isStillBilled(tx, piece));
-  if (asideFor === "payout_billed") {
-    return !(await isStillCounted(tx, answers[asideFor]?.about ?? []));
-  }
-  const doubt = doubts.get(asideFor);
-  if (!doubt) return !answers[asideFor];
-  const about = answers[asideFor]?.about ?? [];
-  if (await isTakenBack(tx, about)) return false;
-  if (asideFor === "payment_counted") {
-    return (await arePaidApart(tx, [piece.id, ...about])) || !(await isStillTold(tx, about));
-  }
-  const asked = await doubt(tx, piece);
-  return asked.length === 0 || unanswered(asked, piece).length > 0;
-}
-
-/** Who takes a purchase back has no use for its copy either. */
-async function isTakenBack(tx: Transaction, about: readonly string[]): Promise<boolean> {
-  const sql = "SELECT 1 FROM document WHERE id = ANY ($1) AND stage = 'reversed'";
-  return (await tx.first(sql, [about])) !== undefined;
-}
-
-/** What was answered to other questions still counts. */
-async function takeBack(tx: Transaction, { id, asideFor }: Piece): Promise<void> {
-  await tx.run(
-    `UPDATE document SET stage = 'extracted',
-       metadata = (metadata - 'rejection_reason') #- ARRAY['answers', $2]
-     WHERE id = $1`,
-    [id, asideFor],
-  );
 }
 
 /** Whoever keeps both of two statements, or has booked a part of one, still says what happened once. */

@@ -1,19 +1,36 @@
 import type { Transaction } from "../core/database";
 import { remember } from "../pieces/answers";
+import type { Piece } from "../pieces/facts";
 import type { PieceBlockingCode } from "../records/blockings";
 
-/** As after a "yes" that nobody has to give: it counts no more while what it is `about` is so, and tells the `reason`. */
+/** Why a piece doesn't count: as after a "yes" to this question, though nobody may have had to give it. */
+export interface Aside {
+  readonly code: PieceBlockingCode;
+  /** It counts again once this is no longer so. */
+  readonly about: readonly string[];
+  /** What the piece tells its owner. */
+  readonly reason: string;
+}
+
 export async function putAside(
   tx: Transaction,
   id: string,
-  code: PieceBlockingCode,
-  about: readonly string[],
-  reason: string,
+  { code, about, reason }: Aside,
 ): Promise<void> {
   await remember(tx, id, code, { answer: "reject", about });
   await tx.run(
     `UPDATE document SET stage = 'rejected',
        metadata = metadata || jsonb_build_object('rejection_reason', $2::text) WHERE id = $1`,
     [id, reason],
+  );
+}
+
+/** What was answered to other questions still counts. */
+export async function takeBack(tx: Transaction, { id, asideFor }: Piece): Promise<void> {
+  await tx.run(
+    `UPDATE document SET stage = 'extracted',
+       metadata = (metadata - 'rejection_reason') #- ARRAY['answers', $2]
+     WHERE id = $1`,
+    [id, asideFor],
   );
 }

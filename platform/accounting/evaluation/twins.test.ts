@@ -186,6 +186,12 @@ test("the slip of the card that paid an invoice asks nothing while that one is t
   expect(await codesOf(paid)).toContain("accounting_validation_pending");
 });
 
+test("the bill of a free month and its receipt come to rest", async () => {
+  await desk.bring("FACTURE_FOURNISSEUR", { ...bill("08-02", 0, "F-90"), montants: taxed(0) });
+  const receipt = await desk.bring("FRAIS", ticket("08-02", 0, { settlement_channel: "bank" }));
+  expect(await desk.stageOf(receipt)).not.toBe("rejected");
+});
+
 test.each([
   ["after its bills", "06", ["M-1", "M-2", "list"]],
   ["between them", "08", ["N-1", "list", "N-2"]],

@@ -1,5 +1,5 @@
 import { unbilledAccounts } from "../core/accounts";
-import type { Reader, Transaction } from "../core/database";
+import type { Reader } from "../core/database";
 import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
@@ -12,7 +12,7 @@ import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { arePaidApart, doublesOf, isBankToTell } from "./paid-apart";
-import { putAside } from "./put-aside";
+import type { Aside } from "./put-aside";
 
 /** A piece that may tell of the same as another one. */
 export interface Twin {
@@ -119,13 +119,12 @@ export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin
 }
 
 /**
- * Puts a card's slip aside for the invoice that it paid. Had it paid another purchase, the bank's movement would ask for
- * that one's paper.
+ * The invoice that a card's slip paid. Had it paid another purchase, the bank's movement would ask for that one's paper.
  */
-export async function leaveToInvoice(tx: Transaction, piece: Piece): Promise<boolean> {
-  const { id, facts } = piece;
-  if (facts.kind !== "invoice" || facts.variant !== "expense") return false;
-  if (facts.settlementChannel !== "bank") return false;
+export async function invoiceOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
+  const { id, facts, read } = piece;
+  if (facts.kind !== "invoice" || facts.variant !== "expense" || !facts.total) return undefined;
+  if (facts.settlementChannel !== "bank") return undefined;
   const paid = await tx.first<{ id: string }>(
     `SELECT other.id FROM document mine JOIN document other USING (third_party_id)
      WHERE mine.id = $1 AND ${isSlipOf("mine", "other")} AND ${hasSameAmount("other", "mine")}
@@ -134,10 +133,9 @@ export async function leaveToInvoice(tx: Transaction, piece: Piece): Promise<boo
      ORDER BY other.doc_date LIMIT 1`,
     [id, toldApart(piece, "duplicate_suspect")],
   );
-  if (!paid || (await arePaidApart(tx, [id, paid.id]))) return false;
+  if (!paid || (await arePaidApart(tx, [id, paid.id]))) return undefined;
   const code = "duplicate_suspect";
-  await putAside(tx, id, code, [...subjectOf(code, piece.read), paid.id], "Doublon");
-  return true;
+  return { code, about: [...subjectOf(code, read), paid.id], reason: "Doublon" };
 }
 
 /**

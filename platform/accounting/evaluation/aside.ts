@@ -1,0 +1,80 @@
+import type { Reader, Transaction } from "../core/database";
+import type { CompanyFacts } from "../pieces/company-facts";
+import type { Answer, AnswerCode, Piece } from "../pieces/facts";
+import { isStillCounted } from "../reconciliation/billed-payouts";
+import { isStillTold } from "../reconciliation/same-sales";
+import { billOf } from "./deliveries";
+import { doubts } from "./doubts";
+import { arePaidApart } from "./paid-apart";
+import type { Aside } from "./put-aside";
+import { isOriented } from "./questions";
+import { isStillTwin } from "./surroundings";
+import { invoiceOf } from "./twins";
+import { unanswered } from "./unanswered";
+
+/** An entry that was approved is taken back for the bill that it expected. */
+export const isAside = ({ stage, asideFor }: Piece): boolean =>
+  asideFor !== undefined &&
+  (stage === "rejected" || (stage === "reversed" && asideFor === "bill_expected"));
+
+/**
+ * What a piece is aside for, or has to be; nothing where it counts. The same is asked before it is put aside and as
+ * long as it is, or it would come back by itself, or go to and fro.
+ */
+export async function findAside(
+  tx: Transaction,
+  piece: Piece,
+  company: CompanyFacts | undefined,
+): Promise<Aside | undefined> {
+  return (
+    (isAside(piece) ? await answeredAside(tx, piece, company) : undefined) ??
+    (await billOf(tx, piece)) ??
+    (await invoiceOf(tx, piece))
+  );
+}
+
+type IsStillSo = (
+  tx: Reader,
+  piece: Piece,
+  about: readonly string[],
+  company: CompanyFacts | undefined,
+) => Promise<boolean>;
+
+/** Where the answer itself changed what was asked about, so that asking again would tell nothing. */
+const isStillSo: Readonly<Partial<Record<AnswerCode, IsStillSo>>> = {
+  // A statement's movements went with it.
+  bank_statement_duplicate: (tx, _piece, about) => isStillTwin(tx, about),
+  // The money pays what counts these sales.
+  payout_billed: (tx, _piece, about) => isStillCounted(tx, about),
+  payment_counted: async (tx, { id }, about) =>
+    !(await arePaidApart(tx, [id, ...about])) && isStillTold(tx, about),
+  // Its bill is looked for anew.
+  delivery_unbilled: async () => false,
+  orientation_undetermined: async (_tx, { facts }, _about, company) =>
+    !(facts.kind === "invoice" && company && isOriented(facts, company)),
+};
+
+/** What somebody said that it tells again, or whose it is, while that is so. */
+async function answeredAside(
+  tx: Transaction,
+  piece: Piece,
+  company: CompanyFacts | undefined,
+): Promise<Aside | undefined> {
+  const { asideFor: code, answers } = piece;
+  const told: Answer | undefined = code && answers[code];
+  if (!code || !told) return undefined;
+  const { about = [] } = told;
+  const aside = { code, about, reason: "Doublon" };
+  const isSo = isStillSo[code];
+  if (isSo) return (await isSo(tx, piece, about, company)) ? aside : undefined;
+  const doubt = doubts.get(code);
+  if (!doubt || (await isTakenBack(tx, about))) return aside;
+  const asked = await doubt(tx, piece);
+  return asked.length > 0 && unanswered(asked, piece).length === 0 ? aside : undefined;
+}
+
+/** Who takes a purchase back has no use for its copy either. */
+async function isTakenBack(tx: Reader, about: readonly string[]): Promise<boolean> {
+  const sql = "SELECT 1 FROM document WHERE id = ANY ($1) AND stage = 'reversed'";
+  return (await tx.first(sql, [about])) !== undefined;
+}
