@@ -27,6 +27,16 @@ test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
   ],
   ["a later bill of an old contract", { first: "2024-10-01" }, undefined],
   ["a month of telephone", { first: "2026-12-15", last: "2027-01-14", frequency: null }, undefined],
+  [
+    "two days of training",
+    { first: "2027-01-14", last: "2027-01-15", frequency: "ponctuelle" },
+    720,
+  ],
+  [
+    "a month of telephone, billed ahead",
+    { first: "2027-01-01", last: "2027-01-31", frequency: "mensuelle", each: 720 },
+    undefined,
+  ],
   ["a bill in advance", { first: "2027-01-01", last: "2027-12-31" }, 720],
   ["money back for it", { charges: [{ account: "616", amount: -360 }] }, -270],
 ])("what belongs to the next year: %s", (_, bill, euros) => {

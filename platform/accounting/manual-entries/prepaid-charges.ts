@@ -38,8 +38,8 @@ export function prepaidAfter(end: Day, bill: TimedBill) {
   const until = paidUntil(bill);
   if (!until || until <= end || until < bill.first) return undefined;
   const whole = accountingDays(bill.first, until);
-  // What is billed each month costs the year twelve of them in any case.
-  if (whole <= 31) return undefined;
+  // What is billed each month costs the year twelve of them in any case; a training of January is none of these.
+  if (whole <= 31 && bill.frequency !== "ponctuelle") return undefined;
   const after = bill.first > end ? whole : accountingDays(addDays(end, 1), until);
   const parts = bill.charges.map(({ account, amount }) => ({
     account,
