@@ -311,9 +311,40 @@ const stall: Strand = (scene) => {
   return [{ papers: papersOf(sales), movements: payouts(scene, "Takings", rhythm, sales) }];
 };
 
+/** A service debits all members on one day, and tells at the month's end what came back. */
+const members: Strand = (scene) => {
+  const { company, months, chance, write } = scene;
+  const price = chance.between(19, 59);
+  const count = chance.between(20, 120);
+  const service = "Collecto SAS";
+  return months.map((month): Deal => {
+    const paying = count + chance.between(0, 9) - chance.between(0, 6);
+    const total = price * paying;
+    const paper = write.sale({
+      party: "Clients abonnés",
+      day: endOfMonth(month),
+      amounts: taxed(total),
+      category: sold[company.trade],
+      more: {
+        description: `Prélèvements des adhérents ${month.slice(5, 7)}/${month.slice(0, 4)}, ${service}`,
+        settlement_channel: "bank",
+      },
+    });
+    const day = addDays(month, chance.between(9, 14));
+    const fee = cent(paying * 0.35);
+    const label = company.bank.received({ day, name: service, motive: "Reversement", chance });
+    const purpose = { pays: [{ paper, amount: total }], fee };
+    const amount = cent(total - fee);
+    return {
+      papers: [paper],
+      movements: [{ kind: "Members' debits", day, label, amount, purpose }],
+    };
+  });
+};
+
 /** Companies take turns, so that a few of them have all. */
 const online: Strand = (scene) =>
-  [besideExport, courses, orders, returnedGoods][scene.number % 5]?.(scene) ?? [];
+  [besideExport, courses, orders, returnedGoods, members][scene.number % 6]?.(scene) ?? [];
 
 /** Who has a till in his shop is paid otherwise. */
 const outside: Strand = (scene) =>

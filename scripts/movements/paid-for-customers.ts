@@ -1,7 +1,7 @@
 import { addDays, addMonths, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { inCapitals } from "./banks";
-import { cent, due, priceBetween, type Strand, taxed, totalOf } from "./papers";
+import { cent, due, partyOf, priceBetween, type Strand, taxed, totalOf } from "./papers";
 import { received, sold } from "./sales";
 import type { Deal, Movement, Paper } from "./told";
 
@@ -80,14 +80,30 @@ const collected: Strand = (scene) => {
     const papers = lot.map(({ paper }) => paper);
     const day = addDays(dueOn, chance.between(0, 2));
     const whole = received(scene, "Collected in lots", papers, { day, name: "" });
-    const [first] = papers;
+    const [first, second] = papers;
     const back = first && chance.happens(25) ? cameBack(first, day) : [];
-    return { papers, movements: [{ ...whole, label: titled(papers.length) }, ...back] };
+    const label = titled(papers.length);
+    if (!second || !chance.happens(20)) {
+      return { papers, movements: [{ ...whole, label }, ...back] };
+    }
+    // What one of them sent back is taken off.
+    const off = cent(totalOf(second) * chance.oneOf([0.1, 0.25]));
+    const credit = write.sale({
+      party: partyOf(second),
+      day: addDays(second.day, 3),
+      amounts: taxed(off),
+      category: sold[company.trade],
+      nature: "AVOIR_CLIENT",
+      more: { is_avoir: true },
+    });
+    const pays = [...papers, credit].map((paper) => ({ paper, amount: totalOf(paper) }));
+    const less = { ...whole, label, amount: cent(whole.amount - off), purpose: { pays } };
+    return { papers: [...papers, credit], movements: [less, ...back] };
   });
 
   /** It is owed again, and paid by transfer in the end. */
   function cameBack(paper: Paper, collectedOn: Day): readonly Movement[] {
-    const party = (paper.data.receiver as { readonly nom: string }).nom;
+    const party = partyOf(paper);
     const day = addDays(collectedOn, chance.between(3, 8));
     const amount = totalOf(paper);
     const how = isDebit ? chance.oneOf(["REJET PRLV", "PRLV IMPAYE"]) : "LCR IMPAYEE";

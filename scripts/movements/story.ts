@@ -11,6 +11,7 @@ import { paidForCustomers } from "./paid-for-customers";
 import { partyOf, type Strand, totalOf, Writer } from "./papers";
 import { placements } from "./placements";
 import { purchases } from "./purchases";
+import { rarely } from "./rare-words";
 import { sales } from "./sales";
 import { staffAndTaxes } from "./staff-and-taxes";
 import { suppliers } from "./suppliers";
@@ -37,6 +38,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...takenOffPay,
   ...cameBack,
   ...ownAccounts,
+  ...rarely,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

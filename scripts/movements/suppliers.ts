@@ -1,5 +1,6 @@
-import { addDays, endOfMonth } from "../../platform/accounting/records/days";
+import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import { monthNames } from "../../platform/accounting/records/months";
+import { inCapitals } from "./banks";
 import { cent, due, priceBetween, type Strand, taxed, totalOf, untaxed } from "./papers";
 import { paid } from "./purchases";
 import type { Deal } from "./told";
@@ -166,4 +167,42 @@ const damage: Strand = (scene) => {
   ];
 };
 
-export const suppliers = { fixedPrice, depositOnQuote, advertising, damage };
+/** A third is paid on the pro-forma, the rest on the invoice, which tells no rate: the bank names both sums in dollars. */
+const fromOverseas: Strand = (scene) => {
+  const { company, chance, write } = scene;
+  if (company.trade !== "shop" || chance.happens(30)) return [];
+  const party = "Ningbo Hearth Trading Co";
+  const ordered = addDays(company.months[0], chance.between(0, 60));
+  const total = chance.between(30, 300) * 100;
+  const deposit = total * 0.3;
+  const category = "achat_marchandises";
+  const line = (description: string, montant_ht: number, accounting_category: string) => ({
+    description,
+    montant_ht,
+    accounting_category,
+  });
+  const paper = write.bill({
+    party,
+    day: addDays(ordered, chance.between(15, 40)),
+    amounts: untaxed(total),
+    category,
+    more: {
+      devise: "USD",
+      sender: { nom: party, country_code: "CN" },
+      lignes_economiques: [
+        line("Tableware, FOB Ningbo", total, category),
+        line("Less deposit paid", -deposit, "acompte_fournisseur"),
+      ],
+    },
+  });
+  const move = (day: Day, dollars: number) => {
+    const rate = chance.between(840, 940) / 1000;
+    const told = ["sent", day, party] as const;
+    const payment = paid(scene, "Goods from overseas", paper, told, cent(dollars * rate));
+    return { ...payment, label: `VIR INTL ${inCapitals(party)} ${dollars.toFixed(2)} USD` };
+  };
+  const rest = addDays(paper.day, chance.between(2, 12));
+  return [{ papers: [paper], movements: [move(ordered, deposit), move(rest, total - deposit)] }];
+};
+
+export const suppliers = { fixedPrice, depositOnQuote, advertising, damage, fromOverseas };

@@ -52,6 +52,9 @@ export type Kind =
   | "A first week's cards"
   | "Orders paid out apart"
   | "Returned goods"
+  | "Goods from overseas"
+  | "Members' debits"
+  | "Rare words"
   | "Debts of before"
   | "Its piece isn't there";
 
