@@ -64,6 +64,8 @@ export function isTaxedAbroad({
 
 interface Amounts {
   readonly total: Cents | undefined;
+  /** The same in the printed currency, whose rate may be unknown. */
+  readonly printedTotal: Cents;
   readonly lines: readonly AmountLine[];
   /** Total less lines, in the printed currency; 0 when rounding explains it. */
   readonly gap: Cents;
@@ -87,6 +89,7 @@ export function amountLines(given: PrintedAmounts): Amounts {
   const explained = Math.abs(gap) <= roundingTolerance;
   const exact = explained ? absorb(lines, gap) : lines;
   const told = {
+    printedTotal: ttc,
     gap: explained ? noCents : gap,
     isOverbilled: gap > roundingTolerance && isBeyondRates(lines, printed),
     unrated: explained ? unratedLines(lines, printed) : [],

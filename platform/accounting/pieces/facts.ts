@@ -130,6 +130,7 @@ export interface Party {
 
 interface ForeignAmount {
   readonly currency: string;
+  /** Less the deposits that it takes off. */
   readonly total: Cents;
   /** Euros for one unit of the currency. */
   readonly rate: number | undefined;

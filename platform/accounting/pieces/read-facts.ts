@@ -300,10 +300,6 @@ function readInstalment(given: z.output<typeof commitment>["echeances"][number])
 function readInvoice(nature: Nature, data: Data): InvoiceFacts {
   const given = invoice.parse(data);
   const currency = given.devise?.toUpperCase() ?? "EUR";
-  const foreign =
-    currency === "EUR" || given.montants.ttc === undefined
-      ? undefined
-      : { currency, total: abs(given.montants.ttc), rate: given.booking_rate };
   const category = given.accounting_category ?? given.expense_category;
   const reverseCharge = given.reverse_charge;
   const side = nature.endsWith("_CLIENT") ? "sale" : "purchase";
@@ -311,7 +307,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     type: category_type,
     value,
   }));
-  const { total, lines, gap, isOverbilled, unrated, isDepositAlone } = amountLines({
+  const { printedTotal, ...amounts } = amountLines({
     ...given.montants,
     economicLines: given.lignes_economiques,
     category,
@@ -323,6 +319,10 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
         : given.montants.has_taxes && !chargesFrenchVat(given.sender),
     rate: currency === "EUR" ? 1 : given.booking_rate,
   });
+  const foreign =
+    currency === "EUR" || given.montants.ttc === undefined
+      ? undefined
+      : { currency, total: abs(printedTotal), rate: given.booking_rate };
   return {
     kind: "invoice",
     side,
@@ -333,12 +333,7 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     number: given.numero_facture ?? given.numero_ticket,
     sender: given.sender ?? (given.emetteur ? party.parse({ nom: given.emetteur }) : undefined),
     receiver: given.receiver,
-    total,
-    lines,
-    gap,
-    isOverbilled,
-    unrated,
-    isDepositAlone,
+    ...amounts,
     category,
     reverseCharge,
     intraEu: given.intra_eu,

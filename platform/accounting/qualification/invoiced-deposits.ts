@@ -1,18 +1,16 @@
 import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
-import { asStored, type Reader, type Transaction } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, lineData } from "../pieces/amount-lines";
-import { forget, remember, subjectOf, withAnswers } from "../pieces/answers";
+import { forget, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import { findPiece } from "../pieces/data";
-import type { AmountLine, Data, Piece } from "../pieces/facts";
+import type { AmountLine, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { changesMovement } from "../pieces/movements";
 import { readFacts } from "../pieces/read-facts";
 import type { Day } from "../records/days";
-import { groupBy } from "../records/group";
 import {
   add,
   type Cents,
@@ -21,16 +19,11 @@ import {
   noCents,
   subtract,
   toCents,
-  toEuros,
 } from "../records/money";
+import { takenOffAbroad } from "./foreign-deposits";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
-import {
-  countedDepositQuestions,
-  findEarlyPayments,
-  onlyPaid,
-  paymentsOf,
-  takesOff,
-} from "./paid-deposits";
+import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid-deposits";
+import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
 
 /** Most pieces that a cumulated invoice adds up. */
 const mostFormer = 60;
@@ -44,11 +37,9 @@ interface Former {
   readonly total: Cents;
 }
 
-interface Billed {
-  /** Invoices that count as sales or purchases of their own; none where it only takes payments off. */
+interface Billed extends TakenOff {
+  /** Invoices that count as sales or purchases of their own. */
   readonly invoices: readonly Former[];
-  /** What the invoice says without them. */
-  readonly data: Data;
   /** Its paper bears their numbers. */
   readonly isNamed: boolean;
   /** Theirs took it off before it came. */
@@ -118,13 +109,15 @@ function lessSold(lines: readonly AmountLine[], sold: AmountLine, sum: Cents) {
  * 4191 or 4091: whoever takes it off sells only what is new.
  */
 async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefined> {
-  const { id, nature, read, thirdPartyId, answers } = piece;
-  if (read.kind !== "invoice" || read.variant !== "invoice" || read.foreign) return undefined;
+  const { nature, read, thirdPartyId, answers } = piece;
+  if (read.kind !== "invoice" || read.variant !== "invoice") return undefined;
   if (!thirdPartyId || !read.date) return undefined;
+  if (read.foreign) {
+    const found = await takenOffAbroad(tx, piece, read.foreign.currency);
+    return found && { ...found, invoices: [], isNamed: true };
+  }
   if (!read.lines.some(takesOff)) return billedLate(tx, piece);
-  const { extract_json } = await findPiece(tx, id);
-  const { deposit_invoiced: _, ...others } = answers;
-  const own = withAnswers(extract_json ?? {}, others);
+  const own = await ownData(tx, piece);
   const printed = readFacts(nature, own);
   if (printed.kind !== "invoice" || printed.total === undefined) return undefined;
 
@@ -134,7 +127,7 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   let lines = printed.lines.filter((line) => !takesOff(line));
   // Instalments of energy are payments of the bill that adds them up.
   if (printed.side === "purchase" && printed.category === "energie" && spare === 0) {
-    return { invoices: [], data: invoiceData(lines, has_taxes), isNamed: true };
+    return { answer: onlyPaid, invoices: [], data: invoiceData(lines, has_taxes), isNamed: true };
   }
   const former = await formerPieces(tx, piece);
   const isToldPaid = answers.deposit_invoiced?.answer === onlyPaid;
@@ -174,7 +167,8 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   if (invoices.size === 0 && paid === 0) return undefined;
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
   const data = invoiceData(left, has_taxes, add(printed.total, paid));
-  return { invoices: [...invoices], data, isNamed };
+  const answer = invoices.size > 0 ? "billed" : onlyPaid;
+  return { answer, invoices: [...invoices], data, isNamed };
 }
 
 interface TakingOff {
@@ -222,25 +216,9 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
     ),
   };
   const invoice = { ...taking, isDeposit: false, net: sum, total: read.total ?? noCents };
-  return { invoices: [invoice], data, isNamed: named !== undefined, isLate: true };
+  const isNamed = named !== undefined;
+  return { answer: "billed", invoices: [invoice], data, isNamed, isLate: true };
 }
-
-const invoiceData = (
-  lines: readonly AmountLine[],
-  has_taxes: unknown,
-  total = add(...lines.flatMap(({ net, vat }) => [net, vat])),
-): Data =>
-  asStored({
-    montants: {
-      ttc: toEuros(total),
-      has_taxes,
-      detail_ht: [...groupBy(lines, ({ vatRate }) => vatRate)].map(([rate, alike]) => ({
-        montant_ht: toEuros(netOf(alike)),
-        taux_tva: rate.toFixed(2),
-      })),
-    },
-    lignes_economiques: lines.map(lineData),
-  });
 
 const aboutOf = (piece: Piece, { invoices }: Billed) => [
   ...subjectOf("deposit_invoiced", piece.read),
@@ -262,9 +240,8 @@ export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boo
     if (told) await forget(tx, piece.id, "deposit_invoiced");
     return told !== undefined;
   }
-  const { invoices, data } = found;
+  const { answer, data } = found;
   if (isDeepStrictEqual(told?.data, data)) return false;
-  const answer = invoices.length > 0 ? "billed" : onlyPaid;
   await remember(tx, piece.id, "deposit_invoiced", { answer, about: aboutOf(piece, found), data });
   return true;
 }
@@ -302,7 +279,7 @@ export async function paidDepositQuestions(tx: Reader, piece: Piece): Promise<Ra
   const { read, answers } = piece;
   if (read.kind !== "invoice" || !read.lines.some(takesOff) || answers.deposit_invoiced) return [];
   const found = await billedBefore(tx, piece);
-  if (!found || found.invoices.length > 0) return [];
+  if (found?.answer !== onlyPaid) return [];
   const deposits = read.lines
     .filter(takesOff)
     .flatMap(({ net, vat }) => [negate(net), negate(vat)]);

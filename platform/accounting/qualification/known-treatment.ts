@@ -1,6 +1,8 @@
+import { goods } from "../core/accounts";
 import { json, type Transaction } from "../core/database";
 import { remember, subjectOf } from "../pieces/answers";
-import type { Data, Piece } from "../pieces/facts";
+import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { isInUnion } from "../records/third-parties";
 import { vatQuestions } from "./questions";
 
 /** The supplier's country and the category of each line tell the rest. */
@@ -14,6 +16,20 @@ export function withOperation(data: Data | null | undefined, value: string): Dat
   return { fiscal_categories: [...(Array.isArray(others) ? others : []), operation] };
 }
 
+/** Customs take the VAT on goods from outside the Union once they arrive: nobody owes any on their deposit. */
+async function isPaidAheadForImport(
+  tx: Transaction,
+  { variant, sender, lines }: InvoiceFacts,
+): Promise<boolean> {
+  if (variant !== "advance" || isInUnion(sender)) return false;
+  const other = await tx.first(
+    `SELECT 1 FROM ref_fiscal_category
+     WHERE category_type = 'accounting_category' AND code = ANY ($1) AND account_code !~ $2`,
+    [lines.map(({ category }) => category), goods.source],
+  );
+  return other === undefined;
+}
+
 /** Whoever told it of a subscription isn't asked again each month: the last answer goes on while all is as it was. */
 export async function treatAsBefore(
   tx: Transaction,
@@ -25,6 +41,13 @@ export async function treatAsBefore(
   if (!isPurchase || !thirdPartyId || answers.tva_treatment_undetermined) return false;
   if (vatQuestions(facts, chargesVat, undefined).length === 0) return false;
   const about = subjectOf("tva_treatment_undetermined", read);
+  if (await isPaidAheadForImport(tx, facts)) {
+    // No invoice for these goods is treated as their deposit was.
+    const ofDeposit = [...about, "deposit"];
+    const told = { answer: "exempt", about: ofDeposit, data: withOperation(data, untaxed) };
+    await remember(tx, id, "tva_treatment_undetermined", told);
+    return true;
+  }
   const last = await tx.first<{ answer: string }>(
     `SELECT told->>'answer' AS answer
      FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,tva_treatment_undetermined}' AS told) AS given

@@ -5,7 +5,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
 import { isTakenOff } from "./open-deposits";
-import { onlyPaid } from "./paid-deposits";
+import { onlyPaid } from "./taken-off";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */
 const mostInvoices = 4;

@@ -1,24 +1,21 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
-import { advanceCategory } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import type { AmountLine, Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
-import { namedBy, saysAdvance } from "../records/bank-texts";
-import { formatDay } from "../records/days";
-import { abs, add, type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
+import type { Data, Piece } from "../pieces/facts";
+import { readFacts } from "../pieces/read-facts";
+import { namedBy, saysAdvance, tellsSum } from "../records/bank-texts";
+import { type Day, formatDay } from "../records/days";
+import type { Nature } from "../records/labels";
+import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
 import { rounding } from "./open-deposits";
-
-/** An invoice takes off payments alone: it counts as a whole, with all of its VAT. */
-export const onlyPaid = "paid";
-
-export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
+import { onlyPaid, takesOff } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;
 
 interface EarlyPayment {
+  readonly label: string;
   readonly amount: Cents;
   /** Somebody told that it pays this invoice. */
   readonly isOwn: boolean;
@@ -58,12 +55,18 @@ export async function findEarlyPayments(
   return paid.flatMap(({ label, payee, supplier, amount, is_own: isOwn }) => {
     const isNamed = namedBy(label, { thirdParty: supplier }) !== undefined;
     const isLikely = isOwn || isNamed || payee === null || saysAdvance(label);
-    return isLikely ? { amount: abs(toCents(amount)), isOwn, isNamed } : [];
+    return isLikely ? { label, amount: abs(toCents(amount)), isOwn, isNamed } : [];
   });
 }
 
 /** The payments that one deposit was: a single one, else all that went to this supplier. */
-export function paymentsOf(deposit: Cents, paid: readonly EarlyPayment[]): readonly EarlyPayment[] {
+export function paymentsOf(
+  deposit: Cents,
+  paid: readonly EarlyPayment[],
+  currency?: string,
+): readonly EarlyPayment[] {
+  // Nobody knows its worth in euros but the bank, which mostly names both sums.
+  if (currency) return paid.filter(({ label }) => tellsSum(label, deposit, currency)).slice(0, 1);
   const comeTo = (some: readonly EarlyPayment[]) =>
     Math.abs(subtract(add(...some.map(({ amount }) => amount)), deposit)) <= rounding;
   const single = paid.find((one) => comeTo([one]));
@@ -76,41 +79,43 @@ export function paymentsOf(deposit: Cents, paid: readonly EarlyPayment[]): reado
  * payment: this one says the same.
  */
 export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
-  const { id, read, thirdPartyId } = piece;
-  if (read.kind !== "invoice" || read.side !== "purchase" || !read.total || !read.date) return [];
-  if (!["invoice", "advance"].includes(read.variant)) return [];
-  const whole = await tx.all<{ id: string }>(
-    `SELECT id FROM document WHERE third_party_id = $1 AND id <> $2 AND doc_date >= $3 AND counts(document)
+  const { id, facts, thirdPartyId } = piece;
+  if (facts.kind !== "invoice" || facts.side !== "purchase" || !facts.total) return [];
+  if (!["invoice", "advance"].includes(facts.variant)) return [];
+  const whole = await tx.all<{
+    readonly id: string;
+    readonly nature: Nature;
+    readonly number: string | null;
+    readonly day: Day;
+    readonly data: Data;
+  }>(
+    `SELECT document.id, nature, document.metadata->>'invoice_number' AS number, doc_date AS day, extract_json AS data
+     FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE third_party_id = $1 AND document.id <> $2 AND doc_date >= $3 AND counts(document)
        AND ${answerSql("document", "deposit_invoiced")} = '${onlyPaid}'
        AND (EXISTS (SELECT FROM journal_entry_header WHERE source_doc_id = document.id AND decision = 'APPROVED')
          OR EXISTS (SELECT FROM reconciliation_item WHERE doc_id = document.id))
-     ORDER BY doc_date, id`,
-    [thirdPartyId, id, read.date],
+     ORDER BY doc_date, document.id`,
+    [thirdPartyId, id, facts.date],
   );
-  const { total } = read;
-  const invoices = await loadPieces(
-    tx,
-    whole.map((one) => one.id),
-  );
-  const invoice = invoices.find(
-    (one) =>
-      one.read.kind === "invoice" &&
-      one.read.lines.some(
-        (line) =>
-          takesOff(line) && Math.abs(subtract(negate(add(line.net, line.vat)), total)) <= rounding,
-      ),
-  );
-  if (invoice?.read.kind !== "invoice" || !invoice.read.date) return [];
-  const { number = "", date } = invoice.read;
+  const total = facts.foreign?.total ?? facts.total;
+  const invoice = whole.find(({ nature, data }) => {
+    // Both in the currency that they print.
+    const printed = readFacts(nature, { ...data, devise: "EUR" });
+    const lines = printed.kind === "invoice" ? printed.lines.filter(takesOff) : [];
+    return lines.some(({ net, vat }) => Math.abs(add(net, vat, total)) <= rounding);
+  });
+  if (!invoice) return [];
+  const { number, day } = invoice;
   return [
     raise(
       "deposit_invoiced",
-      `La facture ${number} du ${formatDay(date)} déduit un acompte de ${formatAmount(total)}, et le compte déjà avec sa TVA. Est-ce celui-ci\u00a0?`,
+      `La facture ${number ?? ""} du ${formatDay(day)} compte déjà l’acompte de ${formatAmount(facts.total)} qu’elle déduit. Cette pièce est-elle celle de cet acompte\u00a0?`,
       {
         about: [invoice.id],
         details: { context: { other_document_id: invoice.id } },
         ...choices(
-          { value: "reject", label: "Oui, écarter cette pièce" },
+          { value: "reject", label: "Oui, l’écarter" },
           { value: "keep", label: "Non, c’est une autre facture" },
         ),
       },

@@ -1,4 +1,4 @@
-import { disbursedCategory } from "../pieces/amount-lines";
+import { advanceCategory, disbursedCategory } from "../pieces/amount-lines";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
 import { inPercent } from "../pieces/qualification";
@@ -129,9 +129,11 @@ export function vatQuestions(
       ),
     ];
   }
+  // Beyond the Union mostly goods are paid ahead: their deposit bore none.
+  const untaxed = [disbursedCategory, ...(isInUnion(other) ? [] : [advanceCategory])];
   const owed = add(
-    ...facts.lines.flatMap(({ net, vatRate, category }) =>
-      category === disbursedCategory ? [] : share(net, vatRate || (standardVat ?? 20)),
+    ...facts.lines.flatMap(({ net, vatRate, category = "" }) =>
+      untaxed.includes(category) ? [] : share(net, vatRate || (standardVat ?? 20)),
     ),
   );
   const subject = facts.category === "abonnement_logiciel" ? "cet abonnement" : "cet achat";

@@ -2,8 +2,9 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { remember, subjectOf } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { tellsSum } from "../records/bank-texts";
 import { type Day, daysBetween } from "../records/days";
-import { abs, type Cents, toCents } from "../records/money";
+import { abs, toCents } from "../records/money";
 
 interface Paid {
   readonly label: string;
@@ -11,24 +12,17 @@ interface Paid {
   readonly day: Day;
 }
 
-/** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement. */
-function names(label: string, total: Cents, currency: string): boolean {
-  const [whole = "", cents = ""] = (total / 100).toFixed(2).split(".");
-  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, "[\\s.,']?");
-  const amount = `${grouped}${cents === "00" ? "(?:[.,]00)?" : `[.,]${cents}`}`;
-  return new RegExp(
-    `(?<![\\d.,]|\\b\\d\\s)${amount}\\s?${currency}\\b|\\b${currency}\\s?${amount}(?![\\d.,]*\\d)`,
-    "i",
-  ).test(label);
-}
-
 /** In days: what names the same sum later is the next month's subscription. */
 const feeFollows = 5;
 
-/** What the bank took for the same sum of foreign money, the nearest day first. Its own fee may name that sum too. */
-async function findPaid(tx: Reader, { facts }: Piece): Promise<Cents | undefined> {
+/**
+ * Euros for one unit of foreign money, as the bank took the same sum, the nearest day first. Its own fee may name that sum
+ * too.
+ */
+async function findRate(tx: Reader, { facts, read }: Piece): Promise<number | undefined> {
   if (facts.kind !== "invoice" || !facts.foreign || facts.foreign.rate || !facts.date) return;
-  const { total, currency } = facts.foreign;
+  // A deposit that was paid before belongs to the invoice, but not to this payment.
+  const { total, currency } = (read.kind === "invoice" && read.foreign) || facts.foreign;
   if (total === 0) return;
   const movements = await tx.all<Paid>(
     `SELECT txn.label, txn.amount, value_date AS day FROM bank_transaction txn
@@ -36,13 +30,13 @@ async function findPaid(tx: Reader, { facts }: Piece): Promise<Cents | undefined
      ORDER BY abs(value_date - $1::date), txn.id`,
     [facts.date, currency],
   );
-  const told = movements.filter(({ label }) => names(label, total, currency));
+  const told = movements.filter(({ label }) => tellsSum(label, total, currency));
   const [nearest] = told;
   if (!nearest) return;
   const [paid = nearest] = told
     .filter(({ day }) => Math.abs(daysBetween(nearest.day, day)) <= feeFollows)
     .toSorted((one, other) => Math.abs(other.amount) - Math.abs(one.amount));
-  return abs(toCents(paid.amount));
+  return Number((abs(toCents(paid.amount)) / total).toFixed(6));
 }
 
 /**
@@ -50,9 +44,8 @@ async function findPaid(tx: Reader, { facts }: Piece): Promise<Cents | undefined
  * that somebody types takes the place of theirs.
  */
 export async function takeBankRate(tx: Transaction, piece: Piece): Promise<boolean> {
-  const paid = await findPaid(tx, piece);
-  if (!paid || piece.facts.kind !== "invoice" || !piece.facts.foreign) return false;
-  const booking_rate = Number((paid / piece.facts.foreign.total).toFixed(6));
+  const booking_rate = await findRate(tx, piece);
+  if (!booking_rate) return false;
   await remember(tx, piece.id, "bank_rate", {
     answer: "bank_statement",
     about: subjectOf("bank_rate", piece.read),

@@ -1,3 +1,4 @@
+import type { Cents } from "./money";
 import { plainName, plainWords } from "./names";
 
 const wordsFrom = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/));
@@ -80,6 +81,17 @@ export const namesPerson = (label: string) => says(label, /\b(m|mr|mme|mlle|mons
 
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => says(text, /\b(acomptes?|arrhes)\b/);
+
+/** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement. */
+export function tellsSum(label: string, total: Cents, currency: string): boolean {
+  const [whole = "", cents = ""] = (total / 100).toFixed(2).split(".");
+  const grouped = whole.replace(/\B(?=(\d{3})+$)/g, "[\\s.,']?");
+  const amount = `${grouped}${cents === "00" ? "(?:[.,]00)?" : `[.,]${cents}`}`;
+  return new RegExp(
+    `(?<![\\d.,]|\\b\\d\\s)${amount}\\s?${currency}\\b|\\b${currency}\\s?${amount}(?![\\d.,]*\\d)`,
+    "i",
+  ).test(label);
+}
 
 /** "VIR PAUL MARCHAND NOTE DE FRAIS": what he paid for the company. The bank's own fees begin with this word. */
 export const saysCosts = (label: string) =>

@@ -10,6 +10,7 @@ import {
   advances,
   type DueVat,
   isSelfAssessed,
+  isTaxedByCustoms,
   lessAdvances,
   operationOf,
   rateOwed,
@@ -195,7 +196,10 @@ function bookPurchase(
   const { standardVat, ownerAccount } = terms;
   const professional = terms.professional(line.category);
   // Who pays it back owes that VAT himself.
-  const selfAssessed = isSelfAssessed(facts) && line.category !== disbursedCategory;
+  const selfAssessed =
+    isSelfAssessed(facts) &&
+    line.category !== disbursedCategory &&
+    !(advances.has(account) && isTaxedByCustoms(facts, orderedBy(line, facts, terms)));
   const rate = line.vatRate || rateOwed(facts, standardVat);
   const vat = selfAssessed ? share(line.net, rate) : line.vat;
   const ownVat = share(vat, professional);
@@ -221,6 +225,12 @@ function bookPurchase(
       ...(owed ? [{ line: owed, waits: false }] : []),
     ],
   };
+}
+
+/** The account of what a deposit was paid for: its own bill says so, and of those that an invoice takes off the rest. */
+function orderedBy(line: AmountLine, { variant, lines }: InvoiceFacts, { chart }: InvoiceTerms) {
+  const sold = variant === "advance" ? line : lines.find(({ net }) => net > 0);
+  return chart.accountOf(line.ordered ?? sold?.category, "out");
 }
 
 /** What other returns than that on VAT want to know of a charge or an income. */

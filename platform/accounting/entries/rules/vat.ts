@@ -133,6 +133,10 @@ export function accountOwed({ intraEu, sender }: InvoiceFacts): string {
   return withinUnion ? accounts.vatOwedWithinEu : accounts.vatCollected;
 }
 
+/** Customs take the VAT on goods from outside the Union once they arrive: what is paid ahead for them bears none. */
+export const isTaxedByCustoms = ({ sender }: Pick<InvoiceFacts, "sender">, ordered: string) =>
+  goods.test(ordered) && !isInUnion(sender) && !chargesFrenchVat(sender);
+
 /** Whether the company itself owes the VAT on a purchase, even when it charges none. */
 export function isSelfAssessed(facts: InvoiceFacts): boolean {
   if (facts.lines.some(({ vat }) => vat !== 0)) return false;
