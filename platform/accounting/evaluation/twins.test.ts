@@ -187,7 +187,7 @@ test("the slip of the card that paid an invoice asks nothing while that one is t
 });
 
 test("the bill of a free month and its receipt come to rest", async () => {
-  await desk.bring("FACTURE_FOURNISSEUR", { ...bill("08-02", 0, "F-90"), montants: taxed(0) });
+  await desk.bring("FACTURE_FOURNISSEUR", { ...bill("08-02", 0, "H-0"), montants: taxed(0) });
   const receipt = await desk.bring("FRAIS", ticket("08-02", 0, { settlement_channel: "bank" }));
   expect(await desk.stageOf(receipt)).not.toBe("rejected");
 });
