@@ -19,6 +19,9 @@ export const equityActions = (year: Year): Operation[] => [
   ...dividends(year),
 ];
 
+const declaredDividends =
+  "Les dividendes se déclarent, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.";
+
 /** Paid out of former profits before anybody noted the decision: the balance sheet would show them as lent. */
 function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
   const amount = undecidedDividends(balances);
@@ -30,8 +33,7 @@ function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
       subject: "closing_operations.post_dividends",
       title: "Noter la décision de distribuer des dividendes",
       summary: `${formatAmount(amount)} de dividendes sont payés, mais la décision ${ownersOf(form)} manque dans les comptes.`,
-      impact:
-        "Sans elle, le bilan les montre comme dus à la société. Les dividendes se déclarent aussi, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.",
+      impact: `Sans elle, le bilan les montre comme dus à la société. ${declaredDividends}`,
       // The levies on them can't wait for the year's end.
       dueDate: ended ? exercise.due_date : undefined,
       entry: dividendEntry(ended ? exercise.end_date : facts.today, amount, form),
@@ -70,7 +72,7 @@ function allocation(year: Year): Operation[] {
       impact:
         result > 0 && !isRest
           ? "La perte se reporte sur les années suivantes."
-          : "Il va en réserve, se reporte ou se distribue.",
+          : `Il va en réserve, se reporte ou se distribue. ${declaredDividends}`,
       dueDate: addMonths(former.end_date, 6),
       entry: allocationEntry(
         year.balances,
