@@ -253,7 +253,7 @@ function vatShare({ form_code, cells, end_date, asks_vat_share }: ReturnFacts): 
     : `${amountIn(cells, cell)}\u00a0% sont déduits, comme avant`;
   return (
     asks_vat_share &&
-    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? C’est en général celle des ventes soumises à TVA dans toutes vos ventes, hors taxes. Sans réponse, ${meanwhile}. La part que vous indiquez (ligne ${cell}) s’applique à toutes les dépenses de l’année.`
+    `Une partie de vos ventes est exonérée de TVA\u00a0: quelle part de la TVA de vos dépenses communes déduisez-vous en ${end_date.slice(0, 4)}\u00a0? C’est en général celle des ventes soumises à TVA, ou faites à l’étranger, dans toutes vos ventes, hors taxes. Sans réponse, ${meanwhile}. La part que vous indiquez (ligne ${cell}) s’applique à toutes les dépenses de l’année.`
   );
 }
 
