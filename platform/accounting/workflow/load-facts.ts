@@ -316,7 +316,12 @@ const balances = `
     CASE WHEN min(account_code) LIKE '4191%' THEN (
       SELECT sum(least(held, taken)) FROM (
         SELECT sum(credit - debit) FILTER (WHERE header.exercise_id = year.id) AS held,
-          coalesce(sum(debit) FILTER (WHERE entry_date > end_date AND journal_code <> 'AN'), 0) AS taken
+          coalesce(sum(debit) FILTER (WHERE entry_date > end_date AND journal_code <> 'AN'), 0)
+            -- What was billed last still waits for its work.
+            + coalesce(sum(credit) FILTER (WHERE entry_date BETWEEN end_date - 92 AND end_date AND NOT EXISTS (
+              SELECT FROM document final WHERE final.nature = 'FACTURE_CLIENT' AND counts(final)
+                AND final.third_party_id = coalesce(line.third_party_id, document.third_party_id)
+                AND final.doc_date >= entry_date)), 0) AS taken
         FROM period year, journal_entry_line line
         JOIN journal_entry_header header ON header.id = header_id AND decision <> 'REJECTED'
         LEFT JOIN document ON document.id = source_doc_id

@@ -725,6 +725,26 @@ test("notices for staff that a former version booked as taxes are named beside t
   expect(await named()).toBeNull();
 });
 
+test("a deposit of December waits for its work; one that a later invoice left out is odd", async () => {
+  const bill = (nature: string, day: string, nom: string) =>
+    desk.bring(nature, {
+      numero_facture: `${nature} ${nom}`,
+      date_facture: `${desk.year}-${day}`,
+      accounting_category: "prestation_services",
+      montants: taxed(500),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom },
+    });
+  const isOdd = async () =>
+    (await plan()).some((title) => title.endsWith("Vérifier les soldes inhabituels"));
+  await bill("ACOMPTE_CLIENT", "12-20", "École du Port");
+  await desk.approveAll();
+  expect(await isOdd()).toBe(false);
+  await bill("FACTURE_CLIENT", "12-28", "École du Port");
+  await desk.approveAll();
+  expect(await isOdd()).toBe(true);
+});
+
 test("tax that was computed is corrected when the profit changes", async () => {
   const { year } = desk;
   const period_id = await periodOf(`Exercice ${year}`);
