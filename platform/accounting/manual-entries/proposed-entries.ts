@@ -316,7 +316,8 @@ export const deductedEquipmentEntry = (day: Day, vat: Cents, reason: string): Pr
   };
 };
 
-export const stockReason = "Inventaire de ce qui était en stock, au prix d’achat hors taxes";
+export const stockReason =
+  "Inventaire de ce qui était en stock ou encore en route, au prix d’achat hors taxes, transport et douane compris";
 
 /** The kinds that the books know; goods for resale where they know none. */
 export const toBeCounted = (held: readonly HeldStock[]): ProposedEntry["stock"] =>

@@ -191,7 +191,7 @@ function lastStock({ exercise, facts }: Year): Operation[] {
       title: counted ? "Corriger le stock" : "Saisir le stock compté",
       summary: counted
         ? told.join(" ")
-        : `Indiquez la valeur de ce qui restait en stock le ${day}, ou 0 s’il ne restait rien.`,
+        : `Indiquez la valeur de ce qui restait en stock le ${day}, ou 0 s’il ne restait rien. Ce qui était payé et encore en route en fait partie\u00a0; le transport et les droits de douane comptent dans sa valeur.`,
       impact:
         "Ce qui n’est pas encore vendu n’est pas encore une charge\u00a0: le bénéfice et l’impôt en dépendent.",
       dueDate: due_date,

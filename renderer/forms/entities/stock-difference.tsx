@@ -24,8 +24,8 @@ export function StockDifference(props: { readonly values: Fields }) {
   return (
     <div class="entity-stock" aria-live="polite">
       <p class="tolvo-canon-message">
-        Indiquez la valeur de tout ce qui était là ce jour-là, au prix d’achat hors taxes.
-        L’écriture ne prend que la différence avec les comptes.
+        Indiquez la valeur de tout ce qui était là ce jour-là, au prix d’achat hors taxes, transport
+        et douane compris. L’écriture ne prend que la différence avec les comptes.
       </p>
       <For each={told()}>
         {(one) => <p class="entity-stock-told">{differenceText(one, one.difference)}</p>}
