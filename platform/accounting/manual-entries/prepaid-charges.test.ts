@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { openBookkeeping } from "../testing/bookkeeper";
-import { prepaidAfter, type TimedBill } from "./prepaid-charges";
+import { taxed } from "../testing/monthly-papers";
+import { billedAfter, prepaidAfter, type TimedBill } from "./prepaid-charges";
 
 const insurance: TimedBill = {
   exercise_id: "2026",
+  is_late: false,
   name: "Assurances de l’Estuaire",
   amount: 720,
   each: 720,
@@ -41,6 +43,19 @@ test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
   ["money back for it", { charges: [{ account: "616", amount: -360 }] }, -270],
 ])("what belongs to the next year: %s", (_, bill, euros) => {
   const amount = prepaidAfter("2026-12-31", { ...insurance, ...bill })?.amount;
+  expect(amount).toBe(euros && euros * 100);
+});
+
+test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
+  ["December’s cleaning", { first: "2026-12-01", last: "2026-12-31", frequency: "mensuelle" }, 720],
+  ["a quarter that goes on", { first: "2026-12-01", last: "2027-02-28", frequency: null }, 240],
+  [
+    "a contract that began then",
+    { first: "2026-02-01", last: null, frequency: "mensuelle" },
+    undefined,
+  ],
+])("what a bill of January holds for the year before: %s", (_, bill, euros) => {
+  const amount = billedAfter("2026-12-31", { ...insurance, each: 720, ...bill })?.amount;
   expect(amount).toBe(euros && euros * 100);
 });
 
@@ -125,3 +140,71 @@ test.each<
     expect(lines).toEqual([...set(`${year}-12-31`, 1), ...set(`${next}-01-01`, -1)]);
   },
 );
+
+test("the year’s end names later bills for it, and no longer awaits income of what was given up", async () => {
+  const { books, year, invoice, bring, approveAll, done } = await openBookkeeping();
+  onTestFinished(() => books.close());
+  const next = Number(year) + 1;
+  const membership = {
+    numero_facture: "M-1",
+    date_facture: `${year}-09-01`,
+    accounting_category: "prestation_services",
+    montants: taxed(360),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Léa Marchand" },
+    engagement_hint: {
+      frequence: "annuelle",
+      date_debut_estimee: `${year}-09-01`,
+      date_fin_estimee: `${next}-08-31`,
+    },
+  };
+  const unpaid = await bring("FACTURE_CLIENT", membership);
+  await invoice({
+    date_facture: `${next}-01-01`,
+    accounting_category: "sous_traitance",
+    montants: taxed(200),
+    sender: { nom: "Net Services" },
+    engagement_hint: {
+      frequence: "mensuelle",
+      date_debut_estimee: `${year}-12-01`,
+      date_fin_estimee: `${year}-12-31`,
+    },
+  });
+  await approveAll();
+  const actions = async () => {
+    const { presentation } = await books.done("workflow_status", { read_only: true });
+    const { quick_actions, soon, later, blocked } = (presentation as WorkflowPresentation)
+      .action_plan;
+    const all = [...quick_actions, ...soon, ...later, ...blocked];
+    return (family: string) => all.find((one) => one.family.endsWith(family));
+  };
+  const giveUp = async (montant: number) => {
+    const type_od = "creance_perdue";
+    const params = { type_od, document_id: unpaid, montant };
+    const { lignes } = await done("od_manual_action", "SUGGEST", params);
+    await done("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: `${year}-12-20`,
+      libelle: "Perdue",
+      justification: "Partie sans adresse",
+      lignes,
+    });
+  };
+  expect((await actions())("post_prepaid")?.summary).toMatch(/240,00.€ \(Léa Marchand M-1/);
+  await giveUp(216);
+  expect((await actions())("post_prepaid")?.summary).toMatch(/120,00.€ \(Léa Marchand M-1/);
+  await giveUp(216);
+  expect((await actions())("post_prepaid")).toBeUndefined();
+
+  await bring("FACTURE_CLIENT", { ...membership, numero_facture: "M-2", engagement_hint: null });
+  await approveAll();
+  const tax = (await actions())("compute_tax");
+  expect(tax?.impact).toMatch(/concernent\u00a0: 200,00.€ \(Net Services/);
+  const entry = tax?.entry_choices?.find(({ libelle }) => libelle === "Facture à recevoir");
+  expect(entry?.lignes).toMatchObject([
+    { compte: "611", debit: 200 },
+    { compte: "408", credit: 200 },
+  ]);
+  await done("od_manual_action", "CREATE", entry ?? {});
+  expect((await actions())("compute_tax")?.impact).not.toContain("Net Services");
+});

@@ -1,9 +1,11 @@
-import { accountingDays, addDays, addMonths, type Day } from "../records/days";
+import { accountingDays, addDays, addMonths, type Day, later } from "../records/days";
 import { add, type Cents, share, toCents } from "../records/money";
 
 /** A bill that says for how long it was paid. */
 export interface TimedBill {
   readonly exercise_id: string;
+  /** Dated after the exercise that it was for. */
+  readonly is_late: boolean;
   readonly name: string;
   /** Euros with VAT, and how much of them each time costs. */
   readonly amount: number;
@@ -33,6 +35,17 @@ function paidUntil({ first, last, frequency, amount, each }: TimedBill): Day | u
   return last && last < paid ? last : paid;
 }
 
+/** Days after an exercise within which its bills come. */
+export const latestBill = 92;
+
+/** What of a later bill belongs to the time until a day, by account. */
+export function billedAfter(end: Day, bill: TimedBill) {
+  const until = paidUntil(bill);
+  // Some tell since when their contract runs.
+  if (!until || until < bill.first || until < addDays(end, -31)) return undefined;
+  return partOf(bill, [bill.first, until], [bill.first, until < end ? until : end]);
+}
+
 /** What of a bill belongs to the time after a day, by account: a year has twelve months of 30 days. */
 export function prepaidAfter(end: Day, bill: TimedBill) {
   const until = paidUntil(bill);
@@ -40,10 +53,19 @@ export function prepaidAfter(end: Day, bill: TimedBill) {
   const whole = accountingDays(bill.first, until);
   // What is billed each month costs the year twelve of them in any case; a training of January is none of these.
   if (whole <= 31 && bill.frequency !== "ponctuelle") return undefined;
-  const after = bill.first > end ? whole : accountingDays(addDays(end, 1), until);
-  const parts = bill.charges.map(({ account, amount }) => ({
+  return {
+    until,
+    ...partOf(bill, [bill.first, until], [later(bill.first, addDays(end, 1)), until]),
+  };
+}
+
+type Span = readonly [first: Day, last: Day];
+
+function partOf({ charges }: TimedBill, whole: Span, part: Span) {
+  const percent = (100 * accountingDays(...part)) / accountingDays(...whole);
+  const parts = charges.map(({ account, amount }) => ({
     account,
-    amount: share(toCents(amount), (100 * after) / whole),
+    amount: share(toCents(amount), percent),
   }));
-  return { until, parts, amount: add(...parts.map(({ amount }) => amount)) as Cents };
+  return { parts, amount: add(...parts.map(({ amount }) => amount)) as Cents };
 }

@@ -16,7 +16,7 @@ import type { HeldStock } from "../records/stock";
 import type { ProposedEntry } from "../records/workflow-actions";
 
 /** Debits count up, credits down. */
-interface Part {
+export interface Part {
   readonly account: string;
   readonly amount: Cents;
   readonly third_party_id?: string;
@@ -197,8 +197,19 @@ const mostSold = (balances: Balances): string =>
 /** Holidays that were earned and not yet taken. */
 export const owesHolidays = (balances: Balances): boolean => sumOf(held(balances, /^641/)) > 0;
 
-/** What no paper of the year tells, and its result lacks: each kind to be filled in. */
-export const entriesToComplete = (day: Day, balances: Balances): readonly ProposedEntry[] => [
+/** What a later bill tells of the year, on the side of its account that waits for it. */
+const awaited = (account: string, parts: readonly Part[]) =>
+  parts.length > 0 && linesOf([...parts, { account, amount: negate(sumOf(parts)) }]);
+
+const partsOn = (accounts: RegExp, parts: readonly Part[]) =>
+  parts.filter(({ account }) => accounts.test(account));
+
+/** What no paper of the year tells, and its result lacks: each kind to be filled in, but for what later bills tell. */
+export const entriesToComplete = (
+  day: Day,
+  balances: Balances,
+  billedLate: readonly Part[],
+): readonly ProposedEntry[] => [
   prepaidEntry(day),
   {
     type_od: "charge_a_payer",
@@ -206,7 +217,7 @@ export const entriesToComplete = (day: Day, balances: Balances): readonly Propos
     libelle: "Facture à recevoir",
     justification: "Achat de l’exercice, facturé après sa fin",
     needs_reversal: true,
-    lignes: untold("", "408"),
+    lignes: awaited("408", partsOn(/^6/, billedLate)) || untold("", "408"),
   },
   {
     type_od: "produit_a_recevoir",
@@ -214,7 +225,7 @@ export const entriesToComplete = (day: Day, balances: Balances): readonly Propos
     libelle: "Facture à établir",
     justification: "Vente de l’exercice, facturée après sa fin",
     needs_reversal: true,
-    lignes: untold("418", mostSold(balances)),
+    lignes: awaited("418", partsOn(/^7/, billedLate)) || untold("418", mostSold(balances)),
   },
   billedAheadEntry(day, mostSold(balances)),
   ...(owesHolidays(balances)

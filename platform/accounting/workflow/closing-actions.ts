@@ -41,7 +41,7 @@ import {
   unbookedEquipment,
   unfollowedEquipment,
 } from "./odd-balances";
-import { firstMoney, yearEndEntries } from "./year-end-entries";
+import { billedLate, firstMoney, yearEndEntries } from "./year-end-entries";
 
 /** What an exercise lacks before its return and its closing. */
 export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[] {
@@ -323,6 +323,7 @@ function corporateTax(year: Year): Operation[] {
   );
   const lost = sum(year, /^119/);
   const isUntold = !told && isFirst && lost > 0 && owed === undefined;
+  const late = billedLate(exercise, facts);
   const dividends = untoldDividends(year);
   const deductions: readonly TaxDeduction[] = [
     ...(isUntold
@@ -342,10 +343,12 @@ function corporateTax(year: Year): Operation[] {
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
         ...(dividends ? [dividends.text] : []),
       ].join(" "),
-      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year.balances)}`}`,
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year.balances)}${late.text}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
-      ...(!told && { entryChoices: entriesToComplete(exercise.end_date, year.balances) }),
+      ...(!told && {
+        entryChoices: entriesToComplete(exercise.end_date, year.balances, late.parts),
+      }),
     },
   ];
 }

@@ -9,6 +9,7 @@ import { changesResult, comesBefore } from "./closing-actions";
 import type { Draft } from "./draft";
 import { companyIn, type Form, type PeriodWork, type WorkFacts } from "./facts";
 import { declarationStatus, newestDeclaration } from "./filings";
+import { billedLate } from "./year-end-entries";
 
 /** Formalities beside the tax returns, with what each is for. */
 const formalities: Readonly<
@@ -151,9 +152,10 @@ function entriesBefore(
   const setsAside = facts.stock.some(({ exercise_id }) => exercise_id === period.id);
   if (!setsAside || companyIn(period, facts)?.regime?.corporate_tax) return undefined;
   const balances = facts.balances.filter(({ exercise_id }) => exercise_id === period.id);
+  const late = billedLate(period, facts);
   return {
-    impact: `Saisissez avant elle ${changesResult(balances)}`,
-    entryChoices: entriesToComplete(period.end_date, balances),
+    impact: `Saisissez avant elle ${changesResult(balances)}${late.text}`,
+    entryChoices: entriesToComplete(period.end_date, balances, late.parts),
   };
 }
 

@@ -127,7 +127,7 @@ export interface AccountBalance {
   readonly nameless: number;
   /** As the chart of accounts calls it. */
   readonly name?: string | null;
-  /** Of clients' deposits: their invoices came after the exercise. */
+  /** Of clients' deposits: their invoices came after the exercise, or are still to come. */
   readonly taken_off_later?: number | null;
 }
 
@@ -214,6 +214,8 @@ export interface WorkFacts {
   readonly loans: readonly Loan[];
   /** Paid beyond an exercise that is over, where no entry has set such a charge aside. */
   readonly timedBills: readonly TimedBill[];
+  /** Exercises in which a till sold services: it doesn't tell for how long. */
+  readonly soldAtTill: readonly string[];
   /** Euros that notices for staff ask for, and former versions booked as taxes. */
   readonly contributionsAsTaxes: readonly {
     readonly exercise_id: string;

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { tellsExemptDividends } from "../declarations/subsidiary-dividends";
 import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
-import type { TimedBill } from "../manual-entries/prepaid-charges";
+import { latestBill, type TimedBill } from "../manual-entries/prepaid-charges";
 import type { TaxNoticeFacts } from "../pieces/facts";
 import { loadCarriedAccruals } from "./carried-accruals";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";
@@ -14,6 +14,7 @@ type YearEnd = Pick<
   | "stock"
   | "loans"
   | "timedBills"
+  | "soldAtTill"
   | "contributionsAsTaxes"
 >;
 
@@ -25,6 +26,7 @@ export const loadYearEnd = async (tx: Reader): Promise<YearEnd> => ({
   stock: await loadStock(tx),
   loans: await loadLoans(tx),
   timedBills: await loadTimedBills(tx),
+  soldAtTill: await loadSoldAtTill(tx),
   contributionsAsTaxes: await loadContributionsAsTaxes(tx),
 });
 
@@ -83,32 +85,51 @@ const loadTimedBills = (tx: Reader) =>
     SELECT id, start_date, end_date FROM period
     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
       AND is_taxed_on_accruals(end_date)
-  ), prepaid_kind AS MATERIALIZED (
-    SELECT exercise_id, left(other.account_code, 3) AS kind
-    FROM journal_entry_line prepaid JOIN standing_entries() header ON header.id = prepaid.header_id
-    JOIN journal_entry_line other ON other.header_id = header.id
-    WHERE exercise_id IN (SELECT id FROM year) AND (
-      (prepaid.account_code LIKE '486%' AND prepaid.debit > 0 AND other.credit > 0)
-      OR (prepaid.account_code LIKE '487%' AND prepaid.credit > 0 AND other.debit > 0))
+  ), known AS MATERIALIZED (
+    SELECT exercise_id, aside.account_code ~ '^4[01]8' AS is_late, left(other.account_code, 3) AS kind
+    FROM journal_entry_line aside JOIN standing_entries() header ON header.id = aside.header_id
+    JOIN journal_entry_line other ON other.header_id = header.id AND (other.debit > 0) <> (aside.debit > 0)
+    WHERE exercise_id IN (SELECT id FROM year) AND aside.account_code ~ '^4(86|87|08|18)'
+      -- The other side takes those of the year before back.
+      AND (aside.debit > 0) = (aside.account_code ~ '^4(86|18)')
   )
-  SELECT year.id AS exercise_id,
+  SELECT year.id AS exercise_id, is_late,
     concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
     document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
     hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
-  FROM year JOIN document ON doc_date BETWEEN start_date AND end_date
+  FROM year JOIN document ON doc_date BETWEEN start_date AND end_date + ${latestBill}
     AND nature ~ '^(FACTURE_|AVOIR_|FRAIS)' AND counts(document)
   JOIN source_file file ON file.id = source_file_id
-  CROSS JOIN LATERAL (SELECT extract_json->'engagement_hint' AS hint) told
+  CROSS JOIN LATERAL (SELECT doc_date > end_date AS is_late, extract_json->'engagement_hint' AS hint) told
   LEFT JOIN third_party party ON party.id = third_party_id
+  -- What the year has lost of a sale is no income of the next one either.
   CROSS JOIN LATERAL (
-    SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', debit - credit)) AS charges
+    SELECT coalesce(sum(credit - debit) / document.amount, 0) AS given_up
+    FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
+    WHERE settled_doc_id = document.id AND exercise_id = year.id AND EXISTS (
+      SELECT FROM journal_entry_line loss WHERE loss.header_id = header.id AND account_code LIKE '654%')) lost
+  CROSS JOIN LATERAL (
+    SELECT jsonb_agg(jsonb_build_object('account', account_code, 'amount', (debit - credit) * (1 - given_up))) AS charges
     FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
-    -- Goods that are left count as stock.
-    WHERE source_doc_id = document.id AND exercise_id = year.id AND account_code ~ '^(6[1-5]|70[4-68]|75[12])'
-      AND (year.id, left(account_code, 3)) NOT IN (SELECT exercise_id, kind FROM prepaid_kind)) booked
-  WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL
-    AND coalesce(hint->>'date_fin_estimee' > end_date::text, true)
+    WHERE source_doc_id = document.id AND (exercise_id = year.id) <> is_late
+      -- Goods that are left count as stock.
+      AND (account_code ~ '^(6[1-5]|70[4-68]|75[12])' OR is_late AND account_code ~ '^60[4-6]')
+      AND (year.id, is_late, left(account_code, 3)) NOT IN (SELECT exercise_id, is_late, kind FROM known)) booked
+  WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL AND CASE WHEN is_late
+    THEN hint->>'date_debut_estimee' <= end_date::text
+    ELSE coalesce(hint->>'date_fin_estimee' > end_date::text, true) END
   ORDER BY doc_date, document.id`);
+
+const loadSoldAtTill = async (tx: Reader) =>
+  (
+    await tx.all<{ id: string }>(
+      `SELECT id FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND end_date < current_date AND EXISTS (
+         SELECT FROM third_party party JOIN document closing ON third_party_id = party.id
+         JOIN journal_entry_header header ON source_doc_id = closing.id AND exercise_id = period.id
+         JOIN journal_entry_line ON header_id = header.id AND account_code LIKE '706%'
+         WHERE is_of_till(party.name) AND counts(closing))`,
+    )
+  ).map(({ id }) => id);
 
 type Notice = YearEnd["contributionsAsTaxes"][number] & Pick<TaxNoticeFacts, "tax" | "authority">;
 

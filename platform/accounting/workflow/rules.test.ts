@@ -101,6 +101,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   settledVat: [],
   loans: [],
   timedBills: [],
+  soldAtTill: [],
   contributionsAsTaxes: [],
   opening: { there: true, from_file: false, unsettled: [] },
   pieces: [],

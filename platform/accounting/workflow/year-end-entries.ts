@@ -1,19 +1,21 @@
 import { accounts } from "../core/accounts";
-import { prepaidAfter } from "../manual-entries/prepaid-charges";
+import { billedAfter, prepaidAfter } from "../manual-entries/prepaid-charges";
 import {
   billedAheadEntry,
   firstMoneyEntry,
   interestEntry,
+  type Part,
   prepaidEntry,
   stockEntry,
   toBeCounted,
 } from "../manual-entries/proposed-entries";
+import type { PeriodRecord } from "../periods/load";
 import { type Day, daysBetween, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { add, type Cents, formatAmount, negate, share, subtract, toCents } from "../records/money";
 import { compareStock, stockToCount } from "../records/stock";
 import { LEAST_TAXED, type Operation, sizeOf, type Year } from "./closing-year";
-import { companyIn, type Loan } from "./facts";
+import { companyIn, type Loan, type WorkFacts } from "./facts";
 import { bankGaps } from "./odd-balances";
 
 /** What belongs to another year than its papers say, or was there before them. */
@@ -89,24 +91,44 @@ const billedAhead = [
   },
 ] as const;
 
+const byAccount = (bills: readonly { readonly parts: readonly Part[] }[]): readonly Part[] =>
+  [
+    ...groupBy(
+      bills.flatMap(({ parts }) => parts),
+      ({ account }) => account,
+    ),
+  ].map(([account, alike]) => ({ account, amount: add(...alike.map(({ amount }) => amount)) }));
+
+/** January's bills for December, which no entry has set aside yet: the sums that each account lacks, and their names. */
+export function billedLate(
+  { id, end_date }: Pick<PeriodRecord, "id" | "end_date">,
+  { timedBills }: Pick<WorkFacts, "timedBills">,
+) {
+  const bills = timedBills.flatMap((bill) => {
+    const own = bill.is_late && bill.exercise_id === id ? billedAfter(end_date, bill) : undefined;
+    return own && Math.abs(own.amount) >= LEAST_TAXED ? { name: bill.name, ...own } : [];
+  });
+  const names = bills.map(({ name, amount }) => `${sizeOf(amount)} (${name})`);
+  return {
+    parts: byAccount(bills),
+    text:
+      bills.length > 0
+        ? ` Des factures datées d’après l’exercice le concernent\u00a0: ${names.join(", ")}.`
+        : "",
+  };
+}
+
 /** Insurance, subscriptions and maintenance that were billed for months of the next year, to the company or by it. */
 function ofNextYear({ exercise, facts }: Year): Operation[] {
   const { id, end_date, due_date } = exercise;
   const ahead = facts.timedBills.flatMap((bill) => {
-    const prepaid = bill.exercise_id === id ? prepaidAfter(end_date, bill) : undefined;
+    const prepaid =
+      !bill.is_late && bill.exercise_id === id ? prepaidAfter(end_date, bill) : undefined;
     return prepaid && Math.abs(prepaid.amount) >= LEAST_TAXED ? { ...bill, ...prepaid } : [];
   });
   return billedAhead.flatMap(({ accounts, subject, title, told, kind, entryOf }) => {
     const bills = ahead.filter(({ parts }) => parts.every(({ account }) => accounts.test(account)));
     if (bills.length === 0) return [];
-    const byAccount = groupBy(
-      bills.flatMap(({ parts }) => parts),
-      ({ account }) => account,
-    );
-    const parts = [...byAccount].map(([account, alike]) => ({
-      account,
-      amount: add(...alike.map(({ amount }) => amount)),
-    }));
     const each = bills.map(({ name, amount, until }) => {
       const size = formatAmount(kind === "une charge" ? amount : negate(amount));
       return `${size} (${name}, jusqu’au ${formatDay(until)})`;
@@ -117,9 +139,9 @@ function ofNextYear({ exercise, facts }: Year): Operation[] {
         subject,
         title,
         summary: `${told} pour l’exercice suivant\u00a0: ${each.join(", ")}.`,
-        impact: `Cette part est ${kind} de l’exercice suivant, et non de celui-ci.`,
+        impact: `Cette part est ${kind} de l’exercice suivant, et non de celui-ci.${kind === "un produit" && facts.soldAtTill.includes(id) ? " Ajoutez-y les abonnements et forfaits vendus à la caisse\u00a0: ses clôtures n’en disent pas la durée." : ""}`,
         dueDate: due_date,
-        entry: entryOf(end_date, parts),
+        entry: entryOf(end_date, byAccount(bills)),
       },
     ];
   });
