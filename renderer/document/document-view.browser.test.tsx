@@ -641,6 +641,24 @@ test("an answered question makes room for the next one, unless somebody else ans
   await expect.element(button(/^Écritures/)).toHaveFocus();
 });
 
+test("an answer that takes its row along leads a click on, too", async () => {
+  const blockings = [
+    question("immobilisation_pending", "immobilisation", { resolution_schema: choices("expense") }),
+    question("accounting_validation_pending", "accounting", {
+      resolution_schema: { layout: "acknowledge" },
+    }),
+  ];
+  const answer = () => {
+    blockings.shift();
+    return { status: "OK" };
+  };
+  await openPiece({ blockings, tools: { "document_action RESOLVE_BLOCKING": answer } });
+  await button(/^Immobilisation/).click();
+  await button("Oui, expense").click();
+  await expect.element(button("Valider comptablement")).toBeVisible();
+  await expect.element(button(/^Écritures/)).toHaveFocus();
+});
+
 test.each([
   ["one rate are put right in the question's own form", [{ montant_ht: 100 }], [1, 0]],
   ["several rates are put right line by line", [{ montant_ht: 50 }, { montant_ht: 40 }], [0, 1]],

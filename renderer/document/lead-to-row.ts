@@ -1,4 +1,5 @@
 import { createEffect, onCleanup, onMount } from "solid-js";
+import { firstFocusable } from "../kit/focusable";
 import type { PieceDesk } from "./piece-desk";
 
 /** Brings into sight the row that somebody was led to, and in it the payment that he is to explain. */
@@ -29,6 +30,10 @@ export function leadToRow(
       const asked = row?.querySelector(".statement-asked");
       const block = isHigh && !asked ? "start" : "center";
       (asked ?? row)?.scrollIntoView({ block, behavior: "smooth" });
+      // An answer took its button away: who looks for a place for the focus would scroll back there.
+      if (row && document.activeElement === document.body) {
+        firstFocusable(row)?.focus({ preventScroll: true });
+      }
       // A payment to explain may still be on its way into the list.
       if (asked || !isPayment) own.disconnect();
     });

@@ -106,6 +106,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     const piece = detail();
     return piece ? pieceNavigation(piece, blockings(), added()) : [];
   });
+  const rows = () => navigation().flatMap(({ children }) => children);
   const change = (set: ReadonlySet<LeafId>, leaf: LeafId, isIn: boolean): ReadonlySet<LeafId> =>
     new Set(isIn ? [...set, leaf] : [...set].filter((one) => one !== leaf));
 
@@ -184,6 +185,7 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     offered,
     blockings,
     navigation,
+    hasRow: (leaf: LeafId) => rows().some(({ id }) => id === leaf),
     opened,
     focused,
     /** The movement that somebody wants to explain. */
@@ -224,8 +226,11 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     },
     /** From an answered question to the next one, whose row takes the place of a long form. */
     goOnFrom(leaf: LeafId) {
-      const leaves = navigation().flatMap(({ children }) => children);
-      const at = leaves.findIndex(({ id }) => id === leaf);
+      const leaves = rows();
+      const at = Math.max(
+        leaves.findIndex(({ id }) => id === leaf),
+        0,
+      );
       const asking = [...leaves.slice(at), ...leaves].filter(({ tone }) => tone);
       // A payment may come later, and holds nothing back.
       const waits = ({ id, tone }: NavigationLeaf) =>

@@ -5,6 +5,7 @@ import {
   For,
   type JSX,
   on,
+  onCleanup,
   Show,
   Suspense,
   untrack,
@@ -139,6 +140,14 @@ function LeafRow(props: {
     if (id === "reconciliation-overview" || state() === "partial") return undefined;
     return stateText[state()];
   };
+  let isAsked = false;
+  createEffect(() => {
+    isAsked = props.leaf.tone !== undefined;
+  });
+  // A row that is there for its question alone goes with the answer.
+  onCleanup(() => {
+    if (isAsked && isOpen() && !props.desk.hasRow(id)) props.desk.goOnFrom(id);
+  });
   createEffect(
     on(
       () => props.leaf.tone,
