@@ -44,7 +44,15 @@ test.each([
 ])("%s", (_, context, requires, id, refusal) => {
   const period = reportPeriod(context, requires, periods);
   expect(period?.periodId).toBe(id);
-  expect(unmetRequirement(requires, period, false)).toBe(refusal);
+  expect(unmetRequirement(requires, period, false, periods)).toBe(refusal);
+});
+
+test("where no year is closed yet, a closed year's report asks for that, and not for another period", () => {
+  const requires = needs(["EXERCICE"], ["closed"]);
+  const refusals = [undefined, periods[0]].map((period) =>
+    unmetRequirement(requires, period, false, []),
+  );
+  expect(refusals).toEqual(Array(2).fill(expect.stringMatching("Clôturez-en d’abord un")));
 });
 
 test("the latest periods that a report takes are offered, but none that is still to come", () => {

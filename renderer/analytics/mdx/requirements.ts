@@ -56,8 +56,14 @@ export function unmetRequirement(
   period: KnownPeriod | undefined,
   /** Whether its text speaks of a period. */
   namesPeriod: boolean,
+  /** The periods that it can be filled for; unknown until they are read. */
+  fitting: readonly KnownPeriod[] | undefined,
 ): string | undefined {
   if (types.length + stages.length === 0 && !namesPeriod) return undefined;
+  // To choose another period would help nobody.
+  if (fitting?.length === 0 && types.includes("EXERCICE") && stages.join() === "closed") {
+    return "Ce rapport présente un exercice clôturé. Clôturez-en d’abord un\u00a0: «\u00a0À faire\u00a0» vous y mène.";
+  }
   if (!period) return "Sélectionnez une période de travail pour afficher ce rapport.";
   const { periodType, stage } = period;
   const refusal = (wanted: readonly string[], is: string | null | undefined) =>

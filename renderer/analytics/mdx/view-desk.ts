@@ -70,10 +70,16 @@ export function createViewDesk(place: ViewPlace) {
     return chosen ? { ...chosen, kind: "period" } : context();
   });
   const values = createMemo(() => placeholderValues(scopingOf({}, work(), []).scope));
+  /** The periods that a template can be filled for. */
+  const fitting = createMemo(() => {
+    const { requires } = header() ?? {};
+    const known = periods.value();
+    return requires && known && fittingPeriods(requires, known, todayIso());
+  });
   const refusal = createMemo(() => {
     const { requires } = header() ?? {};
     if (!requires || !isTemplate()) return undefined;
-    return unmetRequirement(requires, period(), placeholdersIn(text()).length > 0);
+    return unmetRequirement(requires, period(), placeholdersIn(text()).length > 0, fitting());
   });
   const isUnfinished = () => header()?.type === "report" && markers().length > 0;
 
@@ -118,10 +124,7 @@ export function createViewDesk(place: ViewPlace) {
     work,
     refusal,
     /** The periods that end the refusal. */
-    fittingPeriods() {
-      const { requires } = header() ?? {};
-      return requires ? fittingPeriods(requires, periods.value() ?? [], todayIso()) : [];
-    },
+    fittingPeriods: () => fitting() ?? [],
     drawing,
     /** A text of the header; empty while it waits for a period. */
     told(written = "") {
