@@ -51,7 +51,7 @@ test("a PDF that the display would ask a password for waits for the user", async
   await vi.waitFor(() => expect(shown()).not.toBeNull());
 });
 
-test("a display stays hidden until its own document is there", async () => {
+test("a display stays hidden until its own document is there, and says that it loads", async () => {
   const piece = await pdf();
   show(() => [<PdfViewer src="blob:http://localhost/piece" />, <PdfViewer src={piece} />]);
   await vi.waitFor(() => expect(document.querySelectorAll("embed")).toHaveLength(2));
@@ -59,6 +59,8 @@ test("a display stays hidden until its own document is there", async () => {
   waiting?.dispatchEvent(new Event("load"));
   await expect.element(loaded ?? null).toHaveAttribute("data-ready");
   expect(waiting).not.toHaveAttribute("data-ready");
+  const told = [waiting, loaded].map((one) => one?.parentElement?.textContent);
+  expect(told).toEqual(["Chargement du PDF...", ""]);
 });
 
 test.each([

@@ -38,7 +38,7 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
   });
   return (
     <div data-component="pdf-viewer">
-      <Switch>
+      <Switch fallback={<Show when={src()}>{waiting()}</Show>}>
         <Match when={isHeldBack()}>
           <PlaceState state="failed" message={unreadable[look()?.fault ?? "damaged"]}>
             <TolvoButton onClick={() => setInsisted(content())}>Ouvrir quand même</TolvoButton>
@@ -58,19 +58,24 @@ export function PdfViewer(props: { src: string; onRendered?: (() => void) | unde
   );
 }
 
+const waiting = () => <PlaceState state="waiting" message="Chargement du PDF..." />;
+
 function Display(props: { url: string; onRendered: (() => void) | undefined }) {
   const { name, isReady, ask } = createDocumentReady();
   return (
-    <embed
-      data-slot="pdf-viewer-embed"
-      data-ready={isReady() ? "" : undefined}
-      type="application/pdf"
-      name={name}
-      src={props.url.includes("#") ? props.url : props.url + VIEW}
-      on:load={({ currentTarget: display }) => {
-        props.onRendered?.();
-        ask(display);
-      }}
-    />
+    <>
+      <Show when={!isReady()}>{waiting()}</Show>
+      <embed
+        data-slot="pdf-viewer-embed"
+        data-ready={isReady() ? "" : undefined}
+        type="application/pdf"
+        name={name}
+        src={props.url.includes("#") ? props.url : props.url + VIEW}
+        on:load={({ currentTarget: display }) => {
+          props.onRendered?.();
+          ask(display);
+        }}
+      />
+    </>
   );
 }
