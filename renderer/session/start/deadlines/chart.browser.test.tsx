@@ -86,6 +86,28 @@ test("the bars that can be pressed are one stop, and arrow keys lead through the
   expect(await press("Shift>}{Tab}{/Shift")).toBe("Liasse 2026");
 });
 
+test("what is due within a month stands out from what is only begun", () => {
+  const begun = (dueDate: string): GanttBar => {
+    const action = { prompt: dueDate, periodId: "p", formCode: "CA3" };
+    return {
+      ...bar(2026),
+      label: dueDate,
+      prepDate: "2027-01-01",
+      dueDate,
+      tone: "warning",
+      action,
+    };
+  };
+  const lanes = ["2027-02-03", "2027-05-04"].map((day) => ({ group: "TVA", bars: [begun(day)] }));
+  const host = show(() => (
+    <FiscalGantt rows={lanes} today="2027-01-03" sending={undefined} onBarClick={() => {}} />
+  ));
+  const far = host.querySelectorAll("button.tolvo-canon-gantt-bar[data-far]");
+  expect([...far].map(({ ariaLabel }) => ariaLabel)).toEqual([
+    "TVA 2027-05-04, à faire, échéance 04/05/2027",
+  ]);
+});
+
 test("no bar's name is cut", async () => {
   const months = ["janvier", "février", "mars"].map((name, index): GanttBar => {
     const month = index + 2;

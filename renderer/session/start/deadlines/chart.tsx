@@ -1,4 +1,5 @@
 import { createMemo, For, type JSX, Show } from "solid-js";
+import { addMonths } from "../../../../platform/accounting/records/days";
 import { OutlineIcon } from "../../../kit/icons/outline-icon";
 import { Tooltip } from "../../../kit/tooltip/tooltip";
 import { formatDisplay } from "../../../tables/date-field/days";
@@ -165,6 +166,7 @@ export function FiscalGantt(props: ChartProps) {
                             <Bar
                               bar={bar}
                               label={barLabel(bar, form())}
+                              isFar={bar.dueDate > addMonths(props.today, 1)}
                               isEntry={focus.isEntry(bar)}
                               onFocus={() => focus.onFocus(bar)}
                               isSending={props.sending === bar.action?.prompt}
@@ -224,6 +226,8 @@ export function FiscalGantt(props: ChartProps) {
 function Bar(props: {
   bar: GanttBar;
   label: { readonly text: string; readonly style: JSX.CSSProperties };
+  /** Nobody has to think of it this month. */
+  isFar: boolean;
   isSending: boolean;
   isEntry: boolean;
   onFocus: () => void;
@@ -252,6 +256,7 @@ function Bar(props: {
         type="button"
         class="tolvo-canon-gantt-bar"
         data-tone={props.bar.tone}
+        data-far={props.isFar ? "true" : undefined}
         data-sending={props.isSending ? "true" : undefined}
         aria-label={toldOf(props.bar)}
         tabIndex={props.isEntry ? 0 : -1}
