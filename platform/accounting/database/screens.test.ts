@@ -49,6 +49,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   knownPartiesSql: ["sender.nom", "emetteur"],
   preparedReturnSql: ["dec_1"],
   replacementSql: ["doc_1"],
+  companyFiguresSql: ["p1"],
   deletionSql: ["doc_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };

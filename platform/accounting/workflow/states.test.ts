@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
 import type { FiscalDeadline } from "../../../renderer/foundation/fiscal-deadline";
-import { COMPANY_FIGURES_SQL } from "../../../renderer/session/start/figures-sql";
+import { companyFiguresSql } from "../../../renderer/session/start/figures-sql";
 import { entryAmount } from "../core/entry-amount";
 import { addDays, todayIso } from "../records/days";
 import type { WorkflowPresentation } from "../records/workflow";
@@ -380,7 +380,7 @@ test("returns that were due before the company came stay due, also in the next y
     (await plan()).filter((title) => title.startsWith(`TVA novembre ${desk.year}`)).length;
   /** Of that year: what the start counts as due, and what its chart shows. */
   const due = async (before?: string) => {
-    const [figures] = await desk.books.rows<{ next_due_date: string }>(COMPANY_FIGURES_SQL);
+    const [figures] = await desk.books.rows<{ next_due_date: string }>(companyFiguresSql());
     const deadlines = await desk.books.rows<{ period_end: string; due_date: string }>(
       FISCAL_DEADLINES_SQL,
     );
@@ -616,12 +616,40 @@ test("the VAT to come is told from the first paper of its month on", async () =>
     value: false,
   });
   const vat = async () => {
-    const [figures] = await desk.books.rows<{ tva_payable: number | null }>(COMPANY_FIGURES_SQL);
+    const [figures] = await desk.books.rows<{ tva_payable: number | null }>(companyFiguresSql());
     return figures?.tva_payable;
   };
   expect(await vat()).toBeNull();
   await desk.approve(await desk.invoice({ date_facture: `${desk.year}-01-12` }));
   expect(await vat()).toEqual(expect.any(Number));
+});
+
+test("the start tells of the last year until this one has begun, and of the year that one works on", async () => {
+  const { year } = desk;
+  const figures = async (periodId?: string) => {
+    const [told] = await desk.books.rows<{ year: string; expenses: number }>(
+      companyFiguresSql(periodId),
+    );
+    return [told?.year, told?.expenses];
+  };
+  await write(`${year}-06-10`, ["6063", 100], ["401", -100]);
+  // What this year begins with takes back an accrual of the last one.
+  await desk.done("od_manual_action", "CREATE", {
+    type_od: "charge_a_payer",
+    date_piece: `${year}-12-31`,
+    libelle: "Électricité",
+    justification: "Facture attendue",
+    needs_reversal: true,
+    lignes: [
+      { compte: "6061", debit: 50 },
+      { compte: "408", credit: 50 },
+    ],
+  });
+  await desk.approveAll();
+  expect(await figures()).toEqual([year, 150]);
+  await write(todayIso(), ["6063", 70], ["401", -70]);
+  expect(await figures()).toEqual([todayIso().slice(0, 4), 20]);
+  expect(await figures(await periodOf(`TVA juin ${year}`))).toEqual([year, 150]);
 });
 
 test("a return that was still to come when the company was made is due, whoever kept that year", async () => {

@@ -1,8 +1,10 @@
 import { sql } from "../../foundation/sql";
 
 interface CompanyFigures {
-  /** In which the exercise ends: in January its figures begin anew. */
+  /** In which the exercise ends. */
   readonly year: string | null;
+  /** It is closed. */
+  readonly is_final: boolean | null;
   readonly revenue: number | null;
   readonly expenses: number | null;
   readonly result: number | null;
@@ -16,39 +18,47 @@ interface CompanyFigures {
   readonly next_due_date: string | null;
 }
 
-/** The open exercise of today, its approved entries, what the bank holds, and the first declarations that wait. */
-export const COMPANY_FIGURES_SQL = sql<CompanyFigures>`
-WITH current_exercise AS (
-  SELECT id, start_date, end_date
+const exercises = {
+  /** In January the one before is still worked on. */
+  latest: `ORDER BY start_date <= CURRENT_DATE DESC, end_date DESC LIMIT 2`,
+  around: (periodId: string) =>
+    `AND (SELECT end_date FROM period WHERE id = '${periodId}') BETWEEN start_date AND end_date`,
+};
+
+/**
+ * How an exercise goes by its approved entries, what the bank holds, and the first declarations that wait. Who works
+ * on a period sees its exercise; else it is that of today, from its first sale or cost on.
+ */
+export const companyFiguresSql = (periodId?: string) => sql<CompanyFigures>`
+WITH exercises AS (
+  SELECT id, start_date, end_date, stage
   FROM period
-  WHERE type = 'EXERCICE'
-  ORDER BY CASE
-      WHEN stage <> 'closed' AND CURRENT_DATE BETWEEN start_date AND end_date THEN 0
-      WHEN stage <> 'closed' THEN 1
-      WHEN CURRENT_DATE BETWEEN start_date AND end_date THEN 2
-      ELSE 3
-    END, end_date DESC
-  LIMIT 1
+  WHERE type = 'EXERCICE' ${periodId ? exercises.around(periodId) : exercises.latest}
 ),
 approved_lines AS (
-  SELECT l.account_code, l.debit, l.credit
+  SELECT e.id AS exercise_id, l.account_code, l.debit, l.credit, h.source_doc_id
   -- Chosen first: one look at all lines is quicker than one for each entry of a year.
   FROM (SELECT * FROM journal_entry_line WHERE account_code >= '6' AND account_code < '8' OFFSET 0) l
   JOIN journal_entry_header h ON h.id = l.header_id
-  JOIN current_exercise e ON h.entry_date BETWEEN e.start_date AND e.end_date
+  JOIN exercises e ON h.entry_date BETWEEN e.start_date AND e.end_date
   WHERE h.decision = 'APPROVED'
     -- The entry that closes an exercise brings all its accounts to zero.
     AND (h.source_doc_id = ANY (ARRAY(
       SELECT id FROM document WHERE metadata->>'type_od' = 'cloture_resultat'))) IS NOT TRUE
 ),
 financial_stats AS (
-  SELECT to_char(current_exercise.end_date, 'YYYY') AS year,
+  SELECT e.*, to_char(e.end_date, 'YYYY') AS year,
     COALESCE(SUM(l.credit - l.debit) FILTER (WHERE is_turnover(l.account_code)), 0) AS revenue,
     COALESCE(SUM(l.debit - l.credit) FILTER (WHERE l.account_code LIKE '6%'), 0) AS expenses,
     COALESCE(SUM(l.credit - l.debit) FILTER (WHERE l.account_code ~ '^[67]'), 0) AS result
-  FROM current_exercise
-  LEFT JOIN approved_lines l ON true
-  GROUP BY current_exercise.end_date
+  FROM exercises e
+  LEFT JOIN approved_lines l ON l.exercise_id = e.id
+  GROUP BY e.id, e.start_date, e.end_date, e.stage
+  -- What takes back the accruals of the year before is no sale or cost of its own.
+  ORDER BY COUNT(l.*) FILTER (WHERE (l.source_doc_id = ANY (ARRAY(
+      SELECT id FROM document WHERE metadata ? 'mirrors'))) IS NOT TRUE) > 0 DESC,
+    e.start_date <= CURRENT_DATE DESC, e.end_date DESC
+  LIMIT 1
 ),
 open_declarations AS (
   SELECT *
@@ -78,11 +88,11 @@ tva_slot AS (
 due_slot AS (
   SELECT min(due_date) AS due_date FROM open_declarations
 )
-SELECT f.year, f.revenue, f.expenses, f.result, EXISTS (
-    SELECT FROM current_exercise e
-    JOIN journal_entry_header h ON h.entry_date BETWEEN e.start_date AND e.end_date
+SELECT f.year, f.stage = 'closed' AS is_final, f.revenue, f.expenses, f.result, EXISTS (
+    SELECT FROM journal_entry_header h
     JOIN journal_entry_line l ON l.header_id = h.id
-    WHERE h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
+    WHERE h.entry_date BETWEEN f.start_date AND f.end_date
+      AND h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
   ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
   t.is_prepared AS tva_is_prepared,
   d.due_date AS next_due_date

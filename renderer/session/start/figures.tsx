@@ -1,11 +1,15 @@
 import { For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
-import { COMPANY_FIGURES_SQL } from "./figures-sql";
+import { companyFiguresSql } from "./figures-sql";
 import { dueDistanceLabel, formatCompactAmount, formatDueDistance } from "./format";
 
 /** How the exercise goes, and what is due next. */
 export function CompanyFigures(props: { today: string }) {
-  const reading = useDatabase().rows(COMPANY_FIGURES_SQL);
+  const { currentWorkContext, rows } = useDatabase();
+  const reading = rows(() => {
+    const context = currentWorkContext();
+    return companyFiguresSql(context.kind === "period" ? context.periodId : undefined);
+  });
   const figures = () => (reading.failure() ? undefined : reading.value()?.[0]);
 
   const amount = (name: "revenue" | "expenses" | "result" | "bank_balance") =>
@@ -21,7 +25,7 @@ export function CompanyFigures(props: { today: string }) {
   const cells = (): readonly (readonly [value: string, label: string])[] => [
     [amount("revenue"), ofYear("CA")],
     [amount("expenses"), ofYear("Charges")],
-    [amount("result"), "Résultat provisoire"],
+    [amount("result"), figures()?.is_final ? ofYear("Résultat") : "Résultat provisoire"],
     [amount("bank_balance"), "En banque"],
     [tva(), figures()?.tva_is_prepared ? "TVA à déposer" : "TVA à préparer"],
     [
