@@ -1,4 +1,4 @@
-import { namedBy } from "../records/bank-texts";
+import { isByCard, isDirectDebit, namedBy } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
@@ -22,18 +22,28 @@ export interface LikelyPiece extends PayablePiece {
   /** In days. */
   readonly apart: number;
   readonly isBefore: boolean;
-  /** By then, or soon after: some bill their subscription a day or two after they took its price. */
+  /**
+   * By then, or soon after: some bill their subscription a day or two after they took its price. Who sends money himself
+   * pays what is there.
+   */
   readonly isWritten: boolean;
   /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
   readonly isOfFamily: boolean;
   readonly isPaidAgain: boolean;
 }
 
+/** Whoever gets the money took it himself. */
+export const isTakenBy = ({ label }: Pick<Movement, "label">) =>
+  isDirectDebit(label) || isByCard(label);
+
+const isSent = (movement: Movement) => movement.amount < 0 && !isTakenBy(movement);
+
 export function asLikely(
   piece: PayablePiece,
-  { amount, label, operation_date }: Movement,
+  movement: Movement,
   told: Pick<LikelyPiece, "isNamed" | "isNumbered">,
 ): LikelyPiece {
+  const { amount, label, operation_date } = movement;
   const { open, paid, sign, party } = piece;
   const moved = Math.abs(amount);
   const date = piece.date ?? "";
@@ -51,18 +61,17 @@ export function asLikely(
     rounding: isAlong && told.isNamed ? roundingOf(piece, amount, apart) : 0,
     apart,
     isBefore: date <= (operation_date ?? ""),
-    isWritten: date <= addDays(operation_date ?? "9999-01-01", 3),
+    isWritten: date <= addDays(operation_date ?? "9999-01-01", isSent(movement) ? 0 : 3),
     isOfFamily: isExact && namedBy(label, { thirdParty: party }) !== undefined,
     isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
   };
 }
 
-/** Customers who owe several invoices pay the oldest first. */
-export const byAge =
-  ({ amount }: Movement) =>
-  (one: LikelyPiece, other: LikelyPiece) =>
-    amount > 0 && [one, other].every((piece) => piece.isWritten && !isOfTill(piece.party))
-      ? (one.date ?? "").localeCompare(other.date ?? "") ||
-        // Balances bear the first day, as that month's invoice does.
-        Number(isFormerDebt(other)) - Number(isFormerDebt(one))
-      : 0;
+/** Who owes several bills pays the oldest first; who takes the money himself takes that of the last one. */
+export const byAge = (movement: Movement) => (one: LikelyPiece, other: LikelyPiece) =>
+  (movement.amount > 0 || isSent(movement)) &&
+  [one, other].every((piece) => piece.isWritten && !isOfTill(piece.party))
+    ? (one.date ?? "").localeCompare(other.date ?? "") ||
+      // Balances bear the first day, as that month's invoice does.
+      Number(isFormerDebt(other)) - Number(isFormerDebt(one))
+    : 0;

@@ -1,18 +1,11 @@
-import {
-  isByCard,
-  isDirectDebit,
-  isNamedBy,
-  isRemittance,
-  namedAmong,
-  tellsAnother,
-} from "../records/bank-texts";
+import { isNamedBy, isRemittance, namedAmong, tellsAnother } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import type { Known, Movement, PayablePiece } from "./known";
-import { asLikely, type LikelyPiece } from "./likely-piece";
+import { asLikely, isTakenBy, type LikelyPiece } from "./likely-piece";
 import { seenByPayer } from "./seen-by-payer";
 
 /** All that a rule goes by: what the books hold, by what one movement says of it. */
@@ -42,7 +35,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
   const { payer, pieces: seen } = seenByPayer(known, movement);
   const moved = Math.abs(amount);
   const pieces = withNames(seen, movement, known.company);
-  const isTaken = isDirectDebit(label) || isByCard(label);
+  const isTaken = isTakenBy(movement);
   // Who takes the money himself may bill it a week later: more than a month before, he took another one.
   const lateness = ({ apart, isWritten }: LikelyPiece) => {
     if (isTaken && apart > 31) return 2;

@@ -306,12 +306,13 @@ test("customers who owe one sum several times pay the oldest first, by card too"
 
 test.each([
   // Its debit was there before the books.
-  ["PRLV SCI DES QUAIS", "next"],
-  ["VIR SCI DES QUAIS", "old"],
-])("of two bills of one sum, %s pays the %s one", (label, choice) => {
-  const pieces = [
-    piece("old", { ...named, date: "2026-01-20" }),
-    piece("next", { ...named, date: "2026-03-17" }),
-  ];
+  ["PRLV SCI DES QUAIS", "2026-01-20", "2026-03-17", "next"],
+  ["VIR SCI DES QUAIS", "2026-01-20", "2026-03-17", "old"],
+  // A fixed monthly price: the next bill came while the last one was being paid.
+  ["VIR SCI DES QUAIS", "2026-01-31", "2026-02-28", "old"],
+  ["VIR SCI DES QUAIS", "2026-02-10", "2026-03-11", "old"],
+  ["PRLV SCI DES QUAIS", "2026-02-10", "2026-03-11", "next"],
+])("%s pays, of two bills of one sum from %s and %s, the %s one", (label, old, next, choice) => {
+  const pieces = [piece("old", { ...named, date: old }), piece("next", { ...named, date: next })];
   expect(choicesOf(suggestionsFor({ pieces }, { ...movement, label }))[0]).toBe(choice);
 });
