@@ -47,6 +47,13 @@ test("answers whose questions ended with the application wait in the prompt, oth
   };
   const { storage, key } = Persist.workspace(directory, "begun-answers");
   const items = { [`${storage}:${key}`]: JSON.stringify({ ended: begun, waiting: begun }) };
+  // Begun before an update, one of them in another company.
+  const former = { ...begun, text: "Qui a payé ?\nMoi" };
+  const elsewhere = { ...former, place: { dir: base64Encode("/books/other") } };
+  for (const [id, one] of Object.entries({ former, elsewhere })) {
+    localStorage.setItem(`tolvo.begunAnswers.${id}`, JSON.stringify(one));
+    onTestFinished(() => localStorage.removeItem(`tolvo.begunAnswers.${id}`));
+  }
   let prompt = () => "";
   await openDesk("ses_1", {
     screens: (props: ParentProps) => {
@@ -57,7 +64,11 @@ test("answers whose questions ended with the application wait in the prompt, oth
     answers: { "question.list": () => [waiting] },
     items,
   });
-  await expect.poll(() => prompt()).toBe(begun.text);
+  await expect.poll(() => prompt()).toBe(`${former.text}\n\n${begun.text}`);
+  const left = ["former", "elsewhere"].map((id) =>
+    localStorage.getItem(`tolvo.begunAnswers.${id}`),
+  );
+  expect(left).toEqual([null, JSON.stringify(elsewhere)]);
   expect(JSON.parse(items[`${storage}:${key}`] ?? "")).toEqual({ waiting: begun });
 });
 

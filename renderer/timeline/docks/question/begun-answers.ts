@@ -1,6 +1,7 @@
 import { untrack } from "solid-js";
 import { createStore, unwrap } from "solid-js/store";
 import type { QuestionRequest } from "../../../../platform/agent-server/client";
+import { base64Encode } from "../../../foundation/base64";
 import { persisted } from "../../../foundation/storage/persisted";
 import { Persist } from "../../../foundation/storage/targets";
 import { useSDK } from "../../../sync/bundles/contexts";
@@ -51,13 +52,28 @@ export function createBegunAnswers({ id, questions }: QuestionRequest, place: Pl
   };
 }
 
+/** Where the page's own storage kept them until January 2027: an update may have come before they were sent. */
+const FORMER = "tolvo.begunAnswers.";
+
+function takeFormerAnswers(dir: string): Begun[] {
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(FORMER));
+  return keys.flatMap((key) => {
+    const begun = JSON.parse(localStorage.getItem(key) ?? "null") as Begun | null;
+    if (begun?.place.dir !== dir) return [];
+    localStorage.removeItem(key);
+    return [begun];
+  });
+}
+
 /** Takes the answers in the folder whose questions went with the end of the application. */
 export async function takeLeftAnswers(isAsked: (requestID: string) => boolean): Promise<Begun[]> {
+  const { directory } = useSDK();
   const [kept, setKept, , ready] = useKept();
   await ready.promise;
-  return Object.entries(unwrap(kept)).flatMap(([id, begun]) => {
+  const left = Object.entries(unwrap(kept)).flatMap(([id, begun]) => {
     if (!begun || isAsked(id)) return [];
     setKept(id, undefined);
-    return begun.text ? [begun] : [];
+    return [begun];
   });
+  return [...takeFormerAnswers(base64Encode(directory)), ...left].filter(({ text }) => text);
 }
