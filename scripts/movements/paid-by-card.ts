@@ -15,8 +15,10 @@ const sumOf = (all: readonly { readonly amount: number }[]) =>
 
 interface Rhythm {
   readonly name: string;
-  /** Paid out at once, counted from the first day that is told. */
+  /** Paid out at once. */
   readonly days: number;
+  /** Its first lot begins so many days before all that is told. */
+  readonly ahead?: number;
   /** Until it is on the account. */
   readonly delay: number;
   /** Kept of each sale; else it is billed. */
@@ -27,16 +29,17 @@ interface Rhythm {
 function payouts(
   { company, months, chance }: Scene,
   kind: Kind,
-  { name, days, delay, keeps }: Rhythm,
+  { name, days, delay, keeps, ahead = 0 }: Rhythm,
   sales: readonly Sale[],
 ): readonly Movement[] {
   const isNew = company.balances === "none yet";
   const [begun] = company.months;
   const isFormer = ({ paper }: Sale) => paper.day < begun;
-  const lotOf = ({ day }: Sale) => Math.floor(daysBetween(months[0], day) / days);
+  const start = addDays(months[0], -ahead);
+  const lotOf = ({ day }: Sale) => Math.floor(daysBetween(start, day) / days);
   const lots = groupBy(isNew ? sales.filter((one) => !isFormer(one)) : sales, lotOf);
   return [...lots].map(([lot, own]): Movement => {
-    const day = addDays(months[0], days * (lot + 1) - 1 + delay);
+    const day = addDays(start, days * (lot + 1) - 1 + delay);
     const now = groupBy(
       own.filter((one) => !isFormer(one)),
       ({ paper }) => paper,
@@ -100,7 +103,7 @@ const besideExport: Strand = (scene) => {
   return [{ papers: papersOf(sales), movements }];
 };
 
-/** Some pay the web shop by a transfer of their own, send the goods back and get their money in the same way. */
+/** Who sends goods back gets his money by transfer, whether he paid by one or with his card. */
 const returnedGoods: Strand = (scene) => {
   const { company, months, chance } = scene;
   const { bank } = company;
@@ -113,9 +116,11 @@ const returnedGoods: Strand = (scene) => {
     const [one, ...others] = exported(scene, month, name);
     // The export counts what he kept.
     const own = one && { ...one, amount: cent(one.amount + (isBack ? price : 0)) };
-    return { month, own, others, price, isBack };
+    const isByCard = chance.happens(35);
+    const cards = own && isByCard ? [own, ...others] : others;
+    return { month, own, cards, price, isBack, isByCard };
   });
-  const transfers = all.flatMap(({ month, own, isBack, price }): readonly Movement[] => {
+  const transfers = all.flatMap(({ month, own, isBack, isByCard, price }): readonly Movement[] => {
     if (!own) return [];
     const party = chance.oneOf(people);
     const order = `Cde ${chance.between(1000, 9999)}`;
@@ -128,13 +133,13 @@ const returnedGoods: Strand = (scene) => {
     const { amount } = own;
     const kind = "Returned goods";
     return [
-      { kind, day, label, amount, purpose: pays(amount) },
+      ...(isByCard ? [] : [{ kind, day, label, amount, purpose: pays(amount) } as const]),
       ...(isBack
         ? [{ kind, day: back, label: sent, amount: -price, purpose: pays(price) } as const]
         : []),
     ];
   });
-  const sales = all.flatMap(({ others }) => others);
+  const sales = all.flatMap(({ cards }) => cards);
   return [
     {
       papers: papersOf(sales),
@@ -280,11 +285,12 @@ const stall: Strand = (scene) => {
     addDays(months[0], index),
   );
   const most = chance.between(8, 60);
+  const ahead = chance.between(0, 6);
   const sold = days
     .filter(() => chance.happens(50))
     .map((day) => ({ day, amount: chance.between(2, most) * 5 }));
   const weeks = groupBy(sold, ({ day }) => {
-    const week = Math.floor(daysBetween(months[0], day) / 7);
+    const week = Math.floor((daysBetween(months[0], day) + ahead) / 7);
     return `${week} ${day < begun}`;
   });
   const sales = [...weeks.values()].flatMap((own) => {
@@ -307,6 +313,7 @@ const stall: Strand = (scene) => {
     days: 7,
     delay: chance.between(3, 6),
     keeps: true,
+    ahead,
   };
   return [{ papers: papersOf(sales), movements: payouts(scene, "Takings", rhythm, sales) }];
 };

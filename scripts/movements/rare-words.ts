@@ -19,7 +19,10 @@ const rare: readonly (readonly [Way, name: string, motive: string | undefined, i
   ["card", "Amende.gouv", undefined, "amende"],
 ];
 
-const rareWords: Strand = ({ company: { bank, months }, chance }) => {
+const rareWords: Strand = ({ company, chance }) => {
+  const { bank, months, staff, isManagerSelfEmployed } = company;
+  // Of a self-employed manager the same offices take contributions.
+  const isOfStaff = staff.length > 0 && !isManagerSelfEmployed;
   const own = rare.filter(() => chance.happens(25));
   const movements = own.map(([way, name, motive, told]): Movement => {
     const day = addDays(months[0], chance.between(0, 150));
@@ -29,7 +32,9 @@ const rareWords: Strand = ({ company: { bank, months }, chance }) => {
     const movement = due("Rare words", day, label, amount, is);
     return secret ? { ...movement, purpose: { is, isSecret: true } } : movement;
   });
-  return [{ movements }];
+  const isMeant = ({ purpose }: Movement) =>
+    isOfStaff || !("is" in purpose && purpose.is === "urssaf");
+  return [{ movements: movements.filter(isMeant) }];
 };
 
 export const rarely = { rareWords };
