@@ -124,7 +124,7 @@ const ofCompanies = told(`
   VIR LUMEN HOLDING AVANCE | + | groupe, avance | avance_groupe | 451
   VIR LUMEN SUD CONVENTION DE TRESORERIE | - | avance, société, groupe | avance_groupe | 451
   VIR JULIE MERCIER ACOMPTE SALAIRE | - | acompte, avance, salarié | avances_acomptes_personnel | 425
-  VIR TRESOR SAISIE MERCIER … | - | saisie | avances_acomptes_personnel | 425
+  VIR TRESOR SAISIE MERCIER | - | saisie | avances_acomptes_personnel | 425
   VIR JULIE MERCIER INTERESSEMENT | - | participation, intéressement | participation_salaries | 424
   PRLV URSSAF | - | urssaf, charges sociales | urssaf | 431
   PRLV AGIRC ARRCO | - | retraite | urssaf | 431
@@ -153,7 +153,7 @@ const ofCompanies = told(`
   VIR RACHAT PARTS M MOREL | - | rachat parts, parts | capital_rendu | 4567
   VIR LION FACTOR FINANCEMENT | + | factor, affacturage | affacturage | 467
   VIR REGION OCCITANIE REMB AIDE | - | aide, trop-perçu | subvention_exploitation | 741
-  VIR TRESOR PUBLIC SAISIE MERCIER … | - | saisie sur salaire, saisie | avances_acomptes_personnel | 425
+  VIR TRESOR PUBLIC SAISIE MERCIER | - | saisie sur salaire, saisie | avances_acomptes_personnel | 425
   PRLV SWISSVIE MADELIN … | - | madelin | gerant_securite_sociale | 646
   PRLV DGFIP IMPOT SUR LE REVENU … | - | impôt sur le revenu | depense_personnelle_associe | 455
   VIR REGION SUBVENTION EQUIPEMENT | + | subvention | subvention_investissement | 131

@@ -66,6 +66,8 @@ export function categoriesTold(
   const isOfMutual = isPaid && named.length === 0 && saysStaffsHealth.test(said);
   const told = fitting.filter(({ category, label }) => {
     if (isOfMutual && mutualInsurance.has(category)) return true;
+    // What he lends and gets back bears the same words as among companies.
+    if (named.length > 0 && category === "avance_groupe") return false;
     const words = wordsOf(category, isPaid);
     if (words) return words.test(said);
     return !wordsOf(category, true) && !managersMoney.has(category) && saysWord(said, label);

@@ -10,20 +10,34 @@ export const saysWord = (said: string, word: string) =>
 
 /** "CB PRET A MANGER" is no loan. */
 const loanWords = /\b(pret|emprunt)\b(?! a )/;
-/** Whose deposit it is, the text rarely says. */
-const leaseDepositWords = /\bdepot (de )?garantie\b|\bcaution\b/;
+/** What the bank takes for itself is told first. */
+const bankFee =
+  "^([^a-z]|[a-z]\\b)*(frais|cotis\\w*|com(missions?)?|agios|abonnements?|forfaits?|droits de garde|services bancaires)\\b";
+/** Whose deposit it is, the text rarely says. A bank that stands surety for a tenant takes a fee for it. */
+const leaseDepositWords = new RegExp(
+  `^(?!${bankFee.slice(1)}).*\\b(depot (de )?garantie|caution)\\b`,
+);
+/** A part of a company. Those of one's own bank are subscribed. */
+const tradedShares = "\\b(cession|achat|acquisition) (de )?(parts?|actions)\\b";
+
+/** Among companies of one group; a partner's own money may bear these words too. */
+const groupWords =
+  "^(?=.*\\b(groupe|holding|filiale)\\b).*\\b(avances?|tresorerie|pret)\\b|\\b(convention|avances?) de tresorerie\\b|\\bis integration\\b|\\bintegration fiscale\\b";
+const partnersAccount = "(de |du |en )?(cca|comptes? courants?)\\b";
 
 /** What banks write alike, whichever way the money goes. */
 const eitherWay: Readonly<Record<string, RegExp>> = {
   affacturage: /\b(factor|affacturage)\b/,
-  avance_groupe:
-    /^(?=.*\b(groupe|holding|filiale)\b).*\b(avances?|tresorerie|pret)\b|\bconvention de tresorerie\b|\bis integration\b|\bintegration fiscale\b/,
   avance_remboursable: /\bavances? remboursables?\b|\bbpi\w*\b.*\bavances?\b/,
   concours_bancaires_courants: /\bdailly\b|\bescompte\b.*\beffets?\b/,
   depot_garantie_recu: leaseDepositWords,
   emprunt_versement: loanWords,
-  immo_autres_creances_immobilisees: /\b(compte|depot) a terme\b/,
-  immo_autres_titres: /^(?!.*\binterets?\b).*\bparts? sociales?\b/,
+  // With its last interest it comes in one sum.
+  immo_autres_creances_immobilisees:
+    /^(?!(?!.*\bcapital\b).*\binterets?\b).*\b(compte|depot) a terme\b/,
+  immo_autres_titres: new RegExp(
+    `^(?!.*(\\binterets?\\b|${tradedShares})).*\\bparts? sociales?\\b`,
+  ),
   immo_depot_caution: leaseDepositWords,
   pourboires: /\bpourboires?\b/,
   virement_par_erreur: /\b(par erreur|a tort)\b/,
@@ -34,7 +48,8 @@ export const liberalFunds =
   "cipav|carpimko|carmf|carcdsf|carpv|cavp|cavec|cavom|cavamac|cprn|cnbf|ircec";
 
 /** Funds for pensions, health and holidays of staff whose names don't say so. */
-const staffsFunds = "pro ?btp|ci ?btp|conges (payes|intemperies)|ag2r|malakoff humanis|klesia";
+const staffsFunds =
+  "pro ?btp|ci ?btp|conges (payes|intemperies)|ag2r|malakoff humanis|klesia|carcept";
 /** No manager has his holidays or a pension as staff do from these. */
 export const isOfStaffAlone = /\b(ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
 
@@ -48,12 +63,14 @@ const toOthers =
  * words may come from somebody else: "VIR REMB FRAIS".
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
+  avance_groupe: new RegExp(`${groupWords}|\\bavances? ${partnersAccount}`),
   assurance:
-    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rcp|rc pro|responsabilite civile|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
-  services_bancaires:
-    /^([^a-z]|[a-z]\b)*(frais|cotis\w*|com(missions?)?|agios|abonnements?|forfaits?|services bancaires)\b|\bfrais bancaires\b|\bdont tva\b/,
-  tva_paiement:
-    /^(?!.*\b(majorations?|penalites?|retard|import\w*|douanes?)\b).*((?<!\bdont )\btva\d?\b|ca3\b|ca12\b)/,
+    /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rcp|rc pro|responsabilite civile|multirisque|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
+  services_bancaires: new RegExp(`${bankFee}|\\bfrais bancaires\\b|\\bdont tva\\b`),
+  // Who has a garage's bill paid by his insurer sends it the VAT.
+  tva_paiement: new RegExp(
+    `^(?!${toOthers})(?!.*\\b(majorations?|penalites?|retard|import\\w*|douanes?)\\b).*((?<!\\bdont )\\btva\\d?\\b|ca3\\b|ca12\\b)`,
+  ),
   amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
   tva_guichet_unique: /^(?=.*\b(tva|dgfip)\b).*\b(oss|guichet unique)\b/,
@@ -64,7 +81,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   urssaf: new RegExp(
     `^(?!.*\\b(rcp|rc pro|responsabilite civile)\\b).*\\b(urssaf|agirc|arrco|prevoyance|(?<!maison de )retraite|${staffsFunds}|${liberalFunds})\\b`,
   ),
-  avances_acomptes_personnel: /\b(acompte|avance)\b.*\b(salaire|paie)\b/,
+  // What a bailiff gets of somebody's wages was taken off them as well.
+  avances_acomptes_personnel:
+    /\b(acompte|avance)\b.*\b(salaire|paie)\b|\bvir(ement)?\b.*\bsaisies?\b/,
   salaires_net: /^(?!.*\btaxe\b).*\b(salaires?|paies?|paye)\b/,
   remuneration_gerant: /\bremuneration\b/,
   // Instalments of the company's own loans are taken by the bank.
@@ -74,7 +93,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   remboursement_cca: /^(?=.*\binterets?\b).*\b2777\b/,
   capital_rendu:
     /\b(reduction|remb\w*) (de |du )?capital\b|\brachat (de )?parts\b|\bboni\b|\bliquidation\b/,
-  immo_participation: /^(?=.*\bcapital\b).*\b(filiale|souscription|liberation)\b/,
+  immo_participation: new RegExp(
+    `^(?=.*\\bcapital\\b).*\\b(filiale|souscription|liberation)\\b|${tradedShares}`,
+  ),
   charges_exceptionnelles: new RegExp(
     `\\bdommages\\b|\\bprud ?hommes?\\b|^(?=${toOthers}).*${penalty}`,
   ),
@@ -97,7 +118,9 @@ export const saysRent = (text: string) => rentWords.test(plainWords(text));
 
 /** And when money comes in. */
 const receivedWords: Readonly<Record<string, RegExp>> = {
-  apport_associe: /\bcapital\b/,
+  apport_associe: /^(?!.*\ba terme\b).*\bcapital\b/,
+  // Who lent nothing gets nothing back: it lent that to another company.
+  avance_groupe: new RegExp(`${groupWords}|\\bremb\\w* ${partnersAccount}`),
   bons_cadeaux: /\b(bons?|cartes?) cadeaux?\b/,
   cotisations_adherents: /\b(cotis\w*|adhesions?)\b/,
   depot_especes: /\bespeces\b/,
@@ -106,11 +129,14 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   impot_benefice: /\bdgfip\b.*\bis\b/,
   indemnite_assurance: /^(?!.*\b(remb\w*|cotis\w*)\b).*\b(indemnisations?|sinistres?|iard)\b/,
   indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
-  interets: /^(?!.*\bdommages\b).*\binterets?\b/,
+  immo_participation: new RegExp(tradedShares),
+  interets: /^(?!.*\b(dommages|capital)\b).*\binterets?\b/,
   produit_exceptionnel: /\b(dommages|parrainage)\b/,
   prelevement_obligatoire: /\b(degrevement|dgfip)\b.*\b(cfe|cvae|taxes? foncieres?)\b/,
   produits_participations: /\bdividendes?\b/,
-  remboursement_tva: /\b(dgfip|remb\w*)\b.*\btva\b/,
+  // Other countries give theirs back, which was a cost here.
+  remboursement_tva:
+    /^(?!.*\b(spf|belg\w*|bzst|bundes\w*|finanzamt)\b).*\b(dgfip|remb\w*)\b.*\btva\b/,
   revenus_immeubles: rentWords,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   // Also what a fund pays back of a training.

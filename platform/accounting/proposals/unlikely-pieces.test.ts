@@ -14,3 +14,16 @@ test("a rent is no part of the next one, which another payment comes to", () => 
   expect(suggestionsFor({ pieces: [next] }, rent)).toHaveLength(1);
   expect(suggestionsFor({ pieces: [next], movements: [later] }, rent)).toEqual([]);
 });
+
+test("advertising is charged at each limit, before its bill of the month's end; other bills aren't paid in part by card", () => {
+  const charge = { ...movement, amount: -50, label: "CB REGIE CLARTE 10/03" };
+  const found = (category: string) =>
+    suggestionsFor(
+      {
+        pieces: [piece("bill", { party: "Régie Clarté", date: "2026-03-31", open: 268, category })],
+      },
+      charge,
+    );
+  expect(found("publicite")).toMatchObject([{ lines: [{ choice: "bill", amount: "50,00" }] }]);
+  expect(found("petit_materiel")).toEqual([]);
+});

@@ -17,6 +17,8 @@ function isOtherPurchase(piece: LikelyPiece, { amount, label }: Movement) {
   const isPart = amount < 0 && !piece.is_foreign && !piece.isExact && piece.rounding === 0;
   if (!isPart || piece.nature === "FRAIS") return isPart;
   if (piece.nature !== "FACTURE_FOURNISSEUR" || piece.isNumbered) return false;
+  // Its price is taken at each limit, and billed at the month's end.
+  if (piece.category === "publicite" && piece.isNamed && piece.apart <= 31) return false;
   return isByCard(label)
     ? !(piece.isShare && piece.isWritten)
     : !saysWhole(label, piece.party ?? "");
