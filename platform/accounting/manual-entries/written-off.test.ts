@@ -121,10 +121,14 @@ test.each([
   expect(answer.to_check).toBeUndefined();
 });
 
-test("a voucher that pays for a service makes its VAT due", async () => {
-  const work = await sale("B-1", 50, "prestation_services");
+test.each([
+  ["a voucher", "4197"],
+  ["a factor", "467"],
+  ["a partner, who got the money,", "455"],
+])("%s that pays for a service makes its VAT due", async (_, compte) => {
+  const work = await sale(`B-${compte}`, 50, "prestation_services");
   const lines = [
-    { compte: "4197", debit: 60 },
+    { compte, debit: 60 },
     { compte: "411", credit: 60, document_id: work },
   ];
   const written = await desk.done("od_manual_action", "CREATE", entry(lines));

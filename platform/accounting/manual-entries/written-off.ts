@@ -170,22 +170,33 @@ function endedOf(lines: readonly GivenLine[], debt: Debt): Cents {
   return debt.sign > 0 ? negate(debited) : debited;
 }
 
-/** VAT that no return has counted yet can't be taken off one; a voucher (4197) is a payment, which makes it due. */
+/** A voucher, a factor or a partner who got the money, and what is owed the other way: all of them are payments. */
+const pays = /^(108|4(0|197|5|67)|5)/;
+
+/** VAT that no return has counted yet can't be taken off one; a payment makes it due. */
 export function waitingVatRemark(
   lines: readonly GivenLine[],
   debts: readonly Debt[],
 ): string | undefined {
   const waiting = debts.find(({ waits }) => waits);
-  const declared = lines.find(({ compte }) => /^445[67]/.test(compte));
-  if (waiting && lines.some(({ compte }) => compte.startsWith("4197"))) {
+  if (!waiting) return undefined;
+  const { id, name, sign } = waiting;
+  const isPayment = lines.some(
+    ({ compte, document_id }) => pays.test(compte) && idOf(document_id) !== id,
+  );
+  if (isPayment) {
+    const way =
+      sign > 0
+        ? `est due avec ce règlement\u00a0: passez sa part du compte ${accounts.vatWaiting} (débit) au compte ${accounts.vatCollected} (crédit)`
+        : `se déduit avec ce règlement\u00a0: passez sa part du compte ${accounts.vatWaiting} (crédit) au compte ${accounts.vatOnPurchases} (débit)`;
     return lines.some(({ compte }) => compte === accounts.vatWaiting)
       ? undefined
-      : `La TVA de ${waiting.name} est due avec ce bon\u00a0: passez sa part du compte ${accounts.vatWaiting} (débit) au compte ${accounts.vatCollected} (crédit).`;
+      : `La TVA de ${name} ${way}.`;
   }
+  const declared = lines.find(({ compte }) => /^445[67]/.test(compte));
   return (
-    waiting &&
     declared &&
-    `La TVA de ${waiting.name} n’est due qu’à son règlement\u00a0: reprenez-la sur le compte ${accounts.vatWaiting}, et non ${declared.compte}.`
+    `La TVA de ${name} n’est due qu’à son règlement\u00a0: reprenez-la sur le compte ${accounts.vatWaiting}, et non ${declared.compte}.`
   );
 }
 
