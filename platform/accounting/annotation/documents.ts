@@ -169,7 +169,11 @@ const entryLines = list({
 /** Order of the fields = order on screen. */
 export const documentSchemas = {
   FACTURE: documentSchema({
-    description: text,
+    description: {
+      ...text,
+      description:
+        "A customer's invoice that says it was paid says so here too, with the service that took the money: « payée par carte (…) ».",
+    },
     numero_facture: {
       ...must(text),
       description:

@@ -27,11 +27,15 @@ export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts):
   const kept = isKept
     ? "\u00a0; si des frais ont été retenus sur un versement, ajoutez leur facture à son rapprochement"
     : "";
+  const isPaidOut = pieces.some(({ says_paid }) => says_paid);
+  const together = isPaidOut
+    ? "\u00a0; si leur argent est venu avec celui d’autres ventes, ajoutez-les au rapprochement de ce versement"
+    : "";
   const twice = form_code.startsWith("CA")
     ? "leur TVA compte deux fois"
     : "ils comptent deux fois dans le résultat";
   return (
     pieces.length > 0 &&
-    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été payés autrement, indiquez-le sur leur pièce${kept}\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été payés autrement, indiquez-le sur leur pièce${kept}${together}\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
   );
 }

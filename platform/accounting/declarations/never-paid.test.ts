@@ -73,12 +73,48 @@ type Double = readonly [
   unpaid: readonly Paper[],
 ];
 
+const tillOfClub = sale("Clients du club", 5912, on("03-04"));
+const lunch = sale("Clients du restaurant", 1030, { ...on("03-04"), paid_in_vouchers: 720 });
+
 /**
  * What is counted twice, by somebody who said that it isn't. Five leave no trace, and stay unnamed: a receipt and its
  * invoice that the owner paid both, or in cash both; fuel beside kilometres; a bill that an entry awaited; sales of a
  * platform within a till's closing, which is paid in part.
  */
 const doubles: readonly Double[] = [
+  [
+    "members' debits on a till's closing whose cards were paid, and on the service's own statement",
+    "03",
+    [
+      { ...paid(62, tillOfClub), on: "03-06" },
+      paid(5655, sale("Clients prélevés", 5655, on("03-31"))),
+    ],
+    [tillOfClub],
+  ],
+  [
+    "no double: vouchers that are still to come",
+    "never",
+    [{ ...paid(310, lunch), on: "03-06" }],
+    [lunch],
+  ],
+  [
+    "what was taken at the desk, and the invoice for it",
+    "03",
+    [{ ...paid(429, sale("Mme Garnier", 429, on("03-08"))), on: "03-10" }],
+    [sale("Clients de la piscine", 429, on("03-08"))],
+  ],
+  [
+    "an invoice that says it was paid, and the export of all that was paid by card",
+    "03",
+    [paid(3018, sale("Clients des cours", 3018, on("03-31")))],
+    [
+      sale("Cabinet Noé", 97.2, {
+        ...ofServices,
+        ...on("03-03"),
+        description: "Abonnement, payé par carte le 03/03",
+      }),
+    ],
+  ],
   ["a receipt, and its invoice", "04", [paid(-600, receipt("Merle", 600))], [bill("Merle", 600)]],
   [
     "the same under two names",
@@ -367,9 +403,11 @@ test("what is counted twice is named by a return, and by which first", patience,
   const companies = [0, 1, 2, 3, 4].map((part) => doubles.filter((_, place) => place % 5 === part));
   const found = await Promise.all(
     companies.map(async (told) => {
+      const moved = told.flatMap(([, , movements]) => movements);
+      const partlyPaid = new Set(moved.flatMap(({ papers = [] }) => papers));
       const desk = await openToldYear(
-        told.flatMap(([, , moved]) => moved),
-        told.flatMap(([, , , unpaid]) => unpaid),
+        moved,
+        told.flatMap(([, , , unpaid]) => unpaid.filter((paper) => !partlyPaid.has(paper))),
       );
       onTestFinished(() => desk.books.close());
       const returns = await returnsOf(desk);

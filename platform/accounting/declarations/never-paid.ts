@@ -1,35 +1,54 @@
 import type { Reader } from "../core/database";
 import type { Filing } from "./filing";
 
-/** A piece for which no money ever moved: something else may have counted it, or its payment. */
+/** A piece for which no money ever moved, or hardly any: something else may have counted it, or its payment. */
 export interface NeverPaid {
   readonly id: string;
   readonly kind: "sale" | "purchase" | "fees" | "credit" | "pay" | "tax";
   readonly name: string;
   readonly amount: number;
+  /** Its own paper says that its customer has paid. */
+  readonly says_paid: boolean;
 }
+
+/** In SQL, of a customer's invoice: "payé par carte le 08/09", "Facture acquittée". */
+const saysPaid = `EXISTS (
+  SELECT FROM source_file WHERE source_file.id = document.source_file_id
+    AND extract_json->>'description' ~* '\\m((pay|r[eé]gl)[eé]e?s? (par|en|le|via)\\M|acquitt[eé])')`;
+
+/** In SQL, of a till's closing: vouchers come weeks later, and customers pay what was sold on account. */
+const isToCome = `(
+  SELECT sum(value::numeric) FROM jsonb_each_text(closing_means(document))
+  WHERE key IN ('vouchers', 'cheque', 'later'))`;
 
 /** Chosen before anything is asked of them: large books have few such pieces. */
 const open = `
-  SELECT document.id, nature, third_party_id AS party_id, nature LIKE '%_CLIENT' AS is_sale, document.amount,
+  SELECT document.id, nature, third_party_id AS party_id, nature LIKE '%_CLIENT' AS is_sale, left_to_pay AS amount,
     payment_sign(document) AS sign, doc_date, coalesce(due_date, doc_date + 30) AS due, booked_on,
     coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), document.label,
       'Sans nom') AS name,
-    nature = 'FACTURE_CLIENT' AND is_of_till(party.name) AS is_till, is_fees
+    is_till, is_fees, says_paid
   FROM (
     SELECT document.* FROM period
     JOIN document ON doc_date BETWEEN CASE WHEN $2 THEN start_date ELSE books_begin() END AND end_date
+    LEFT JOIN (SELECT doc_id, sum(amount) AS paid FROM reconciliation_item GROUP BY doc_id) AS item
+      ON doc_id = document.id
     WHERE period.id = $1 AND is_ready(document) AND payment_sign(document) <> 0 AND nature <> 'OD'
-      AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = document.id)
+      -- The cards of a closing may be paid, and not what members were debited.
+      AND (paid IS NULL OR nature = 'FACTURE_CLIENT' AND paid < document.amount / 2)
     OFFSET 0) AS document
   LEFT JOIN third_party party ON party.id = third_party_id
-  CROSS JOIN LATERAL (SELECT bills_fees(document) AS is_fees) AS billed
+  CROSS JOIN LATERAL (SELECT nature = 'FACTURE_CLIENT' AND is_of_till(party.name) AS is_till) AS sold
+  CROSS JOIN LATERAL (SELECT bills_fees(document) AS is_fees,
+    nature = 'FACTURE_CLIENT' AND NOT is_till AND ${saysPaid} AS says_paid) AS told
   CROSS JOIN LATERAL (
     SELECT min(entry_date) AS booked_on, bool_or(EXISTS (
       SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^445[67]')) AS bears_vat
     FROM standing_entries() header WHERE source_doc_id = document.id AND source_txn_id IS NULL) AS entry
-  WHERE ($3 OR bears_vat OR is_fees)
-    AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`;
+  JOIN v_open_doc_balance balance ON balance.id = document.id
+  WHERE ($3 OR bears_vat OR is_fees OR says_paid) AND left_to_pay > 0
+    AND (NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = document.id)
+      OR is_till AND left_to_pay - coalesce(${isToCome}, 0) > document.amount / 2)`;
 
 /**
  * The last day that all accounts in use have told. Savings tell next to nothing, and a former bank nothing any more.
@@ -66,6 +85,16 @@ const isPaidByLater = `
    JOIN bank_transaction txn ON txn.id = txn_id
    WHERE later.third_party_id = party_id AND later.nature = open.nature AND later.doc_date > open.doc_date
      AND value_date <= least(later.doc_date, day)) >= open.amount * 0.8`;
+
+/** What was taken at the desk went to the invoice that its customer got there: both count it. */
+const isPaidForInvoice = `
+  age > 5 AND EXISTS (
+    SELECT FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+    JOIN reconciliation_item ON group_id = recon.id JOIN document invoice ON invoice.id = doc_id
+    JOIN third_party customer ON customer.id = invoice.third_party_id
+    WHERE txn.amount = open.amount AND value_date BETWEEN open.doc_date AND least(open.doc_date + 7, day)
+      AND invoice.nature = open.nature AND NOT is_of_till(customer.name)
+      AND invoice.doc_date BETWEEN open.doc_date - 1 AND open.doc_date)`;
 
 /**
  * Money of the same sum moved around its day, and was told for something else: not for another month of the same
@@ -106,7 +135,9 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
        CROSS JOIN LATERAL (
          SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited
        WHERE CASE
-           WHEN is_till THEN age > usual + 20 AND (${isPaidByLater}) IS NOT TRUE
+           WHEN is_till THEN age > usual + 20 AND (${isPaidByLater}) IS NOT TRUE OR ${isPaidForInvoice}
+           -- Its money came with that of others: payouts take a week or two.
+           WHEN says_paid THEN age > usual + 14
            -- Cards may be debited in the month after that of their statement.
            WHEN nature = 'FRAIS' THEN age > 50
            WHEN nature = 'BULLETIN_PAIE' THEN age > 25
@@ -118,14 +149,14 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
            ELSE late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30 END
          OR NOT is_till AND ${isPaidElsewhere}
      )
-     SELECT id, name, amount, CASE
+     SELECT id, name, amount, says_paid, CASE
          WHEN nature LIKE 'AVOIR_%' THEN 'credit'
          WHEN nature = 'BULLETIN_PAIE' THEN 'pay'
          WHEN nature = 'AVIS_FISCAL' THEN 'tax'
          WHEN is_fees THEN 'fees'
          WHEN is_sale THEN 'sale'
          ELSE 'purchase' END AS kind
-     FROM named GROUP BY id, name, amount, nature, is_fees, is_sale, doc_date
+     FROM named GROUP BY id, name, amount, says_paid, nature, is_fees, is_sale, doc_date
      HAVING bool_and(which = 'now') ORDER BY doc_date, id`,
     [period_id, code !== "CA3", form_type === "LIASSE"],
   );
