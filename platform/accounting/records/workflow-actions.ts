@@ -169,6 +169,7 @@ export type IssueCode =
   | "month_missing"
   | "equipment_unbooked"
   | "cash_unexplained"
+  | "former_payment"
   | "account_to_check";
 
 /** Why an action is there. */

@@ -21,6 +21,7 @@ import type {
   Matter,
   WorkFacts,
 } from "./facts";
+import { formerPayments } from "./former-payments";
 import { loadYearEnd } from "./load-year-end";
 
 /** Reads everything that the plan follows from: few statements, none for each piece. */
@@ -54,7 +55,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     booksBegin: day?.books_begin ?? "",
     matters: [
       ...missing.map((matter) => ({ ...matter, blocking: true }) as const),
-      ...[...soft, ...unpaid].filter(({ id }) => !blocked.has(id)),
+      ...[...soft, ...unpaid, ...(await formerPayments(tx))].filter(({ id }) => !blocked.has(id)),
     ],
     questions: await tx.all(
       `SELECT id AS period_id, question->>'code' AS code

@@ -66,6 +66,16 @@ const actions = {
     several: "paiements attendaient une pièce de leur montant",
     impact: "La dépense compte alors, et sa TVA se récupère dans la prochaine déclaration.",
   },
+  "payments.former": {
+    family: "reconciliation.resolve",
+    stage: "reconciliation",
+    title: "Rapprocher les règlements des anciennes factures",
+    one: "règlement a été noté «\u00a0Vente ou achat d’avant\u00a0» avant l’arrivée des anciens comptes",
+    several:
+      "règlements ont été notés «\u00a0Vente ou achat d’avant\u00a0» avant l’arrivée des anciens comptes",
+    impact:
+      "Leurs factures y restent dues, et leur TVA attend. Contrepassez l’écriture de chaque mouvement sur son relevé\u00a0: la facture est alors proposée.",
+  },
   "loans.table": {
     family: "document.collect",
     stage: "documents",
@@ -205,6 +215,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
       return question === null ? "documents.collect" : "payments.match";
     }
     if (code === "loan_interest_missing") return "loans.table";
+    if (code === "former_payment") return "payments.former";
     return question === null ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
