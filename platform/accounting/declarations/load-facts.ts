@@ -15,6 +15,7 @@ import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
 import { hasImportsUnderWay } from "./imports-under-way";
 import { neverPaid } from "./never-paid";
+import { oddVat } from "./odd-vat";
 import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
@@ -42,6 +43,7 @@ type Known = Omit<
   | "booked_in_franchise"
   | "billed_payouts"
   | "never_paid"
+  | "odd_vat"
   | "paid_beyond"
   | "charged_equipment"
   | "received_of_replaced"
@@ -216,6 +218,7 @@ export async function loadFacts(
       booked_in_franchise: isVatReturn ? await bookedInFranchise(tx, end_date) : [],
       billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
+      odd_vat: isVatReturn ? await oddVat(tx, period_id) : [],
       paid_beyond: isVatReturn ? await paidBeyond(tx, end_date) : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,

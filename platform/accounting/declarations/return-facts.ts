@@ -6,6 +6,7 @@ import type { FormCell } from "./cells";
 import type { ChargedEquipment } from "./charged-equipment";
 import type { BookedInFranchise } from "./franchise";
 import type { NeverPaid } from "./never-paid";
+import type { OddVat } from "./odd-vat";
 import type { SalesAcross } from "./regime-change";
 import type { VatToDeduct } from "./vat-to-deduct";
 
@@ -38,6 +39,7 @@ export interface ReturnFacts {
   readonly billed_payouts: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Of returns on VAT and annual ones: nobody paid them, and they may count twice. */
   readonly never_paid: readonly NeverPaid[];
+  readonly odd_vat: readonly OddVat[];
   readonly received_of_replaced: readonly Pick<BookedInFranchise, "name" | "amount">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;

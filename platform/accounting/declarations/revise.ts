@@ -7,6 +7,7 @@ import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
 import { nobodyPaid } from "./never-paid-remark";
+import { oddVatTitles } from "./odd-vat-remarks";
 import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
 import { clientsPaidMore, payoutsBeyond } from "./vat-remarks";
@@ -268,7 +269,7 @@ function awaitingPayments(tx: Transaction): Promise<StoredReturn[]> {
      WHERE state = 'PREPARED' AND submitted_at IS NULL
        AND EXISTS (SELECT FROM unnest(to_check) AS remark, unnest($1::text[]) AS beginning
          WHERE starts_with(remark, beginning))`,
-    [[nobodyPaid, clientsPaidMore, payoutsBeyond]],
+    [[nobodyPaid, clientsPaidMore, payoutsBeyond, ...oddVatTitles]],
   );
 }
 

@@ -4,6 +4,7 @@ import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell"
 import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
+import { oddVatRemarks } from "./odd-vat-remarks";
 import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -73,6 +74,7 @@ function ofAnyPeriod(
     paidBeyond(facts),
     misplacedPayouts(facts),
     soldTwice(facts),
+    ...oddVatRemarks(facts),
     neverPaidRemark(facts),
     vehicleTax(facts),
     paidBefore(facts, on(lines.due)),

@@ -58,6 +58,8 @@ const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)
 const toOthers =
   ".*\\bvir(ement)?\\b(?!.*\\b(dgfip|d[dr]fip|tresor|impots?|sie|urssaf|antai|douanes?|amendes?|majorations?)\\b)";
 
+export const paysOthers = (label: string) => new RegExp(`^${toOthers}`).test(bankWords(label));
+
 /**
  * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
  * words may come from somebody else: "VIR REMB FRAIS".

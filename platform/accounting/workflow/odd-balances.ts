@@ -1,4 +1,5 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
+import { isUntoldDeposit, untoldDepositsMean } from "../declarations/untold-deposits";
 import { writeOffAccount } from "../entries/asset-exits";
 import { otherTaxes } from "../entries/rules/tax-notice";
 import { undecidedDividends } from "../manual-entries/proposed-entries";
@@ -189,12 +190,7 @@ function whatIsOdd(
     return `${formatAmount(kept)} d’acomptes de clients, qu’aucune facture finale ne déduit`;
   }
   // Progress invoices take off what former ones billed, and these may count by themselves.
-  if (
-    (account.startsWith("4191") && amount > 0) ||
-    (/^(4091|23[78])/.test(account) && amount < 0)
-  ) {
-    return `${size} d’acomptes déduits, dont la facture manque ou compte déjà à part`;
-  }
+  if (isUntoldDeposit(account, amount)) return `${size} d’acomptes déduits, ${untoldDepositsMean}`;
   const meant = givenBack.find(
     ([accounts, side]) => accounts.test(account) && amount * side > 0,
   )?.[2];

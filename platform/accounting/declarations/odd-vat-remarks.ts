@@ -1,0 +1,55 @@
+import type { OddVat } from "./odd-vat";
+import { inAll, namesOf, type Remark } from "./remark";
+import type { ReturnFacts } from "./return-facts";
+import { untoldDepositsMean } from "./untold-deposits";
+
+const onStatement = "contrepassez l’écriture sur son relevé";
+
+/** What it is, with which its remark begins, and where it is put right. */
+const words = {
+  depositsBought: {
+    title: `Acomptes déduits d’achats, ${untoldDepositsMean}`,
+    way: "Si elle manque, leur TVA n’est pas déduite\u00a0: ajoutez-la. Un acompte payé sur un devis n’en a pas\u00a0: retirez-le des lignes de la facture, et rapprochez-en aussi ce paiement.",
+  },
+  depositsSold: {
+    title: `Acomptes déduits de ventes, ${untoldDepositsMean}`,
+    way: "Si elle manque, leur TVA manque ici\u00a0: ajoutez-la, ou retirez l’acompte des lignes de la facture.",
+  },
+  paidAsOther: {
+    title: "Reçu sans pièce, alors que des factures attendent leur règlement",
+    way: `Si cette somme en paie, même pour un client, leur TVA est due ici\u00a0: ${onStatement}, puis rapprochez-la de ces factures.`,
+  },
+  paidOfBefore: {
+    title: "Règlements de ventes ou d’achats d’avant, sans vos anciens comptes",
+    way: "La TVA de services est due, ou se déduit, avec leur règlement\u00a0: elle manque ici. Reprenez d’abord vos anciens comptes («\u00a0À faire\u00a0»), ou ajoutez-la à cette déclaration d’après ces factures.",
+  },
+  paidAsVat: {
+    title: "Payé comme TVA à un autre que le service des impôts",
+    way: `Si c’est celle d’une facture, elle se déduit avec ce règlement\u00a0: ${onStatement}, puis rapprochez-le de la facture.`,
+  },
+  beyondRates: {
+    title: "TVA déduite au-delà des taux de la facture",
+    way: "Celle d’un autre pays ne se déduit pas\u00a0: comptez-la, dans les montants de la pièce, avec ce qui est sans TVA.",
+  },
+  paidBeforeOlder: {
+    title: "Réglé alors que la même somme reste due d’avant la reprise des comptes",
+    way: `Si c’est l’ancienne qui a été payée, la TVA de cette facture compte trop tôt\u00a0: ${onStatement}, puis rapprochez-le de l’ancien solde.`,
+  },
+} as const satisfies Record<OddVat["sign"], { readonly title: string; readonly way: string }>;
+
+/** How these remarks begin: they hold until somebody puts right what they name. */
+export const oddVatTitles = Object.values(words).map(({ title }) => title);
+
+export const oddVatRemarks = ({ odd_vat }: ReturnFacts): readonly Remark[] =>
+  Object.entries(words).map(([sign, { title, way }]) => {
+    const own = odd_vat.filter((one) => one.sign === sign);
+    return own.length > 0 && `${title}\u00a0: ${sumsOf(own)} (${namesOf(own)}). ${way}`;
+  });
+
+function sumsOf(found: readonly OddVat[]): string {
+  const [received, paid] = [1, -1].map((way) =>
+    found.flatMap(({ amount }) => (amount * way > 0 ? Math.abs(amount) : [])),
+  );
+  if (!paid?.length) return inAll(received ?? []);
+  return `${received?.length ? `${inAll(received)} reçus et ` : ""}${inAll(paid)} payés`;
+}

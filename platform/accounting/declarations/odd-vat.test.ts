@@ -1,0 +1,112 @@
+import { expect, onTestFinished, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { asCategory, type Movement, openMovements, statement } from "../testing/tellings";
+import { bill, sale } from "../testing/usual-papers";
+
+const ofServices = { accounting_category: "prestation_services" };
+const numbered = (numero_facture: string) => ({ numero_facture });
+/** Of which the books know nothing else. */
+const lessDeposit = {
+  montants: taxed(1000),
+  lignes_economiques: [
+    { description: "Comptoir", montant_ht: 1000, taux_tva: "20.00" },
+    {
+      description: "Acompte versé",
+      montant_ht: -300,
+      taux_tva: "20.00",
+      accounting_category: "acompte_fournisseur",
+    },
+  ],
+};
+
+async function remarksOf({ books, done, year }: Bookkeeping, month: string): Promise<string[]> {
+  const [period] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND to_char(end_date, 'YYYY-MM') = $1",
+    [`${year}-${month}`],
+  );
+  const params = { period_id: period?.id, form_code: "CA3" };
+  return (await done("fiscal_action", "PREPARE", params)).to_check as string[];
+}
+
+async function tellStatement(desk: Bookkeeping, told: readonly (readonly [Movement, string])[]) {
+  const id = await statement(...told.map(([movement]) => movement)).tell(desk);
+  for (const [place, txn] of (await openMovements(desk, id)).entries()) {
+    await asCategory(told[place]?.[1] ?? "")(desk, txn);
+  }
+}
+
+test("a month's return names what is odd and changes its VAT, and the next one doesn't", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  for (const paper of [
+    bill({ ...numbered("A-1"), ...lessDeposit }),
+    sale({ ...numbered("V-1"), ...lessDeposit }),
+    sale({ ...numbered("V-2"), ...ofServices, receiver: { nom: "Mairie" } }),
+    // Read with a rate that its own VAT denies.
+    bill({
+      ...numbered("A-2"),
+      sender: { nom: "Carte Europe" },
+      montants: {
+        ttc: 1200,
+        tva: 200,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "10.00" }],
+      },
+    }),
+  ]) {
+    await paper.tell(desk);
+  }
+  await tellStatement(desk, [
+    [["03-20", "VIR LION FACTOR BORD 7", 540], "affacturage"],
+    [["03-21", "VIR TVA FACTURE 12 GARAGE LENOIR", -80], "tva_paiement"],
+    [["03-22", "PRLV DGFIP TVA", -90], "tva_paiement"],
+  ]);
+  await desk.approveAll();
+  const named = (remarks: readonly string[]) =>
+    remarks.flatMap((remark) => /: (\S+)\s€ \((.+?)\)\. /.exec(remark)?.slice(1).join(" ") ?? []);
+  expect(named(await remarksOf(desk, "03"))).toEqual([
+    "300 Quincaillerie Merle A-1",
+    "300 Librairie du Port V-1",
+    "540 VIR LION FACTOR BORD 7",
+    "80 VIR TVA FACTURE 12 GARAGE LENOIR",
+    "100 Carte Europe A-2",
+  ]);
+  expect(named(await remarksOf(desk, "04"))).toEqual([]);
+
+  const [advance] = await desk.books.rows<{ txn_id: string; header_id: string }>(
+    "SELECT id AS txn_id, header_id FROM bank_transaction WHERE amount = 540",
+  );
+  await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: advance?.header_id });
+  const [invoice] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM document WHERE metadata->>'invoice_number' = 'V-2'",
+  );
+  const items = [{ role: "PAYMENT", document_id: invoice?.id, amount_eur: 540 }];
+  const paid = { txn_id: advance?.txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", paid);
+  const [prepared] = await desk.books.rows<{ to_check: string[] }>(
+    "SELECT to_check FROM fiscal_declaration ORDER BY created_at LIMIT 1",
+  );
+  expect(named(prepared?.to_check ?? [])).toHaveLength(4);
+});
+
+test("a bill that was paid while its supplier is owed the same since the former books is named", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const lignes = [
+    { compte: "401", tiers_name: "Nettoyage du Port", credit: 600 },
+    { compte: "512", debit: 600 },
+  ];
+  const balances = { date_piece: `${desk.year}-03-01`, lignes };
+  await desk.approve(await desk.bring("OPENING_BALANCES", balances));
+  const next = { ...numbered("N-3"), ...ofServices, sender: { nom: "Nettoyage du Port" } };
+  const document_id = await bill({ ...next, date_facture: "03-31" }).tell(desk);
+  const { txn_id } = await desk.movement("03", -600);
+  const items = [{ role: "PAYMENT", document_id, amount_eur: 600 }];
+  const paid = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", paid);
+  await desk.approveAll();
+  expect(await remarksOf(desk, "03")).toContainEqual(
+    expect.stringMatching(/même somme.*600.€ \(Nettoyage du Port N-3\)/),
+  );
+});

@@ -1,0 +1,110 @@
+import { accounts } from "../core/accounts";
+import type { Reader } from "../core/database";
+import { isReversed } from "../core/reversed";
+import { paysOthers } from "../proposals/category-words";
+import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
+
+/** What the books show as odd, where that changes the VAT of a period. */
+export interface OddVat {
+  readonly sign: keyof typeof signs;
+  /** The piece, the movement or the third party that it is about. */
+  readonly name: string;
+  /** Below zero where both directions count, and this was paid by the company. */
+  readonly amount: number;
+}
+
+const pieceName = `coalesce(
+  nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), document.label, 'Sans nom')`;
+
+/**
+ * By third party, since an account holds the deposits of others too. What opening balances hold of them in one sum may
+ * be anybody's.
+ */
+const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
+  SELECT name, wrong - greatest(wrong_before, 0) AS amount
+  FROM (
+    SELECT max(${pieceName}) FILTER (WHERE ${side} > 0 AND entry_date >= start_date) AS name,
+      party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
+      coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
+    FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
+    JOIN journal_entry_header header ON header.id = header_id AND entry_date <= end_date
+      AND header.decision = 'APPROVED' AND header.id NOT IN (SELECT repeated_balances())
+    LEFT JOIN document ON document.id = source_doc_id
+    CROSS JOIN LATERAL (SELECT coalesce(line.third_party_id, document.third_party_id) AS party_id,
+      ${side === "credit" ? "credit - debit" : "debit - credit"} AS turned) AS own
+    LEFT JOIN third_party party ON party.id = party_id
+    WHERE period.id = $1 GROUP BY party_id) AS deposit
+  WHERE party_id IS NOT NULL AND name IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
+
+/** In SQL: movements of the period that are explained by a category alone. */
+const toldAs = `
+  period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
+  JOIN reconciliation_group recon ON txn_id = txn.id
+  JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'DIRECT'
+  JOIN ref_fiscal_category category
+    ON category_type = 'accounting_category' AND code = item.metadata->>'direct_category'`;
+
+/** In SQL: a customer's invoice whose VAT waits for its payment, on the day of the movement. */
+const waitingSale = `
+  document sale JOIN v_open_doc_balance balance ON balance.id = sale.id
+  WHERE sale.nature = 'FACTURE_CLIENT' AND is_ready(sale) AND left_to_pay > 0
+    AND sale.doc_date BETWEEN value_date - 120 AND value_date + 5 AND EXISTS (
+      SELECT FROM journal_entry_header sold JOIN journal_entry_line vat ON header_id = sold.id
+      WHERE source_doc_id = sale.id AND vat.account_code = '${accounts.vatWaiting}')`;
+
+/** Each finds what it is about, once: in the period in which it came to be. */
+const signs = {
+  depositsBought: depositsOf(untoldDeposits.bought),
+  depositsSold: depositsOf(untoldDeposits.sold),
+  // Others may pay for a customer: a factor a part of his invoices, an insurer or the owner of a building one of them.
+  paidAsOther: `
+    SELECT txn.label AS name, item.amount FROM ${toldAs}
+    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(165|4[467]|519|7)'
+      AND EXISTS (SELECT FROM ${waitingSale} AND (code = 'affacturage' OR left_to_pay = txn.amount AND left_to_pay >= 100))`,
+  // While the former books are missing, nothing tells which VAT waits for it.
+  paidOfBefore: `
+    SELECT txn.label AS name, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
+    WHERE period.id = $1 AND code = 'avant_reprise' AND balances_begin() IS NULL AND former_file() IS NULL`,
+  paidAsVat: `
+    SELECT txn.label AS name, item.amount FROM ${toldAs}
+    WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'`,
+  beyondRates: `
+    SELECT ${pieceName} AS name, vat - most AS amount
+    FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date
+      AND journal_code = 'AC' AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
+    JOIN document ON document.id = source_doc_id AND original_currency IS NULL
+    JOIN source_file file ON file.id = source_file_id
+    LEFT JOIN third_party party ON party.id = third_party_id
+    CROSS JOIN LATERAL (
+      SELECT sum(debit) AS vat FROM journal_entry_line
+      WHERE header_id = header.id AND account_code ~ '^445(6[26]|8)') AS deducted
+    CROSS JOIN LATERAL (
+      SELECT round(sum((net->>'montant_ht')::numeric * rate.code::numeric) / 100, 2) AS most
+      FROM jsonb_path_query(extract_json, '$.montants.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
+      JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = net->>'taux_tva') AS told
+    WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
+  // The same sum is owed to him, or by him, since the books of before, whose VAT isn't due with it.
+  paidBeforeOlder: `
+    SELECT ${pieceName} AS name, item.amount
+    FROM period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
+    JOIN reconciliation_group recon ON txn_id = txn.id
+    JOIN reconciliation_item item ON group_id = recon.id
+    JOIN document ON document.id = doc_id AND document.nature ~ '^FACTURE_'
+    JOIN third_party party ON party.id = third_party_id
+    JOIN v_former_invoices former ON former.third_party_id = party.id AND open_balance = item.amount
+      AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
+    WHERE period.id = $1`,
+} as const satisfies Record<string, string>;
+
+export async function oddVat(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
+  const found: OddVat[] = [];
+  for (const [sign, sql] of Object.entries(signs)) {
+    const rows = await tx.all<Omit<OddVat, "sign">>(
+      `SELECT * FROM (${sql}) AS odd WHERE abs(amount) >= 1`,
+      [periodId],
+    );
+    found.push(...rows.map((row) => ({ ...row, sign: sign as OddVat["sign"] })));
+  }
+  // Only the tax office takes VAT: paid to others it was that of an invoice.
+  return found.filter(({ sign, name }) => sign !== "paidAsVat" || paysOthers(name));
+}
