@@ -1267,6 +1267,29 @@ test("what is typed after a way to pay was added replaces the amount that it pro
   await vi.waitFor(() => expect(sent()?.params.lignes).toMatchObject([{ amount: 40 }]));
 });
 
+test.each([
+  ["entretien_reparation", true],
+  ["loyer", false],
+])("an insurer may have paid for %s: %s", async (accounting_category, isOffered) => {
+  const { changes } = await openPiece({
+    data: { accounting_category, montants: { ttc: 120 } },
+    tools: {
+      query: () => ({ rows: [{ id: "t1", label: "VIR MOULINS", amount: -20, sign: -1 }] }),
+      "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ candidates: [] }),
+    },
+  });
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await expect.element(button(/Ajouter.*Compte personnel/)).toBeVisible();
+  if (!isOffered) return expect(button(/Ajouter.*Assurance/).query()).toBeNull();
+  await button(/Ajouter.*Assurance/).click();
+  await button("Rapprocher").click();
+  const sent = () => changes.find(({ name }) => name === "reconciliation_action RECONCILE_DOC");
+  await vi.waitFor(() =>
+    expect(sent()?.params.lignes).toMatchObject([{ type: "INSURER", amount: 120 }]),
+  );
+});
+
 test("payments that can't be read aren't waited for", async () => {
   // Nothing is known of them yet.
   announce("tolvo-db-changed", {});

@@ -523,3 +523,33 @@ test("VAT that the bank prints in the line of its fee comes back", async () => {
   expect(await fee("10", printed)).toEqual(["512 -9.9", "627 8.25", "44566 1.65"]);
   expect(await fee("11", printed.replace("8,25", "8,00"))).toEqual(["512 -9.9", "627 9.9"]);
 });
+
+test("a repair is paid, and its VAT comes back, once its insurer's part is told", async () => {
+  const repair = await desk.invoice({
+    numero_facture: "CL-1",
+    accounting_category: "entretien_reparation",
+    repair_details: { vehicle_type: "vu" },
+    sender: { nom: "Carrosserie Lesage" },
+    montants: taxed(6400),
+  });
+  const { txn_id } = await desk.movement("08", -1280);
+  const pay = (line: object) =>
+    desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes: [line] });
+  await pay({ type: "TXN", txn_id, amount: 1280 });
+  expect((await desk.questionsOf(repair))[0]?.description).toContain("l’assurance");
+  await pay({ type: "INSURER", amount: 6400, date: `${desk.year}-09-02` });
+  expect((await desk.questionsOf(repair)).map(({ code }) => code)).toEqual([
+    "accounting_validation_pending",
+  ]);
+  await desk.approve(repair);
+  const movements = await desk.books.rows<{ line: string }>(
+    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line
+     FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+     WHERE source_doc_id = $1 OR source_txn_id = $2
+     GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
+    [repair, txn_id],
+  );
+  expect(movements.map(({ line }) => line)).toEqual([
+    ...["44566 1280", "512 -1280", "615 6400", "758 -6400"],
+  ]);
+});

@@ -244,7 +244,7 @@ async function removeCorrection(tx: Transaction, pending: StoredEntry): Promise<
   if (pending.source_doc_id) await removeGeneratedPiece(tx, pending.source_doc_id);
 }
 
-/** A payment from the cash box or the manager's own pocket. */
+/** A payment from the cash box, the manager's own pocket or an insurer, whose damages are income. */
 export async function renewOutsideBank(
   tx: Transaction,
   settlement: Settlement,
@@ -280,10 +280,13 @@ export async function renewOutsideBank(
   const cash = source_kind === "CASH";
   const booked = work.booked(piece);
   const { chart, company } = work.books.on(settlement.paid_on ?? piece.facts.date);
-  const lines = bookPayment(
-    { amount, account: cash ? accounts.cash : ownerAccount(company), items },
-    chart,
-  );
+  const account =
+    source_kind === "INSURER"
+      ? chart.accountOf("indemnite_assurance", "in")
+      : cash
+        ? accounts.cash
+        : ownerAccount(company);
+  const lines = bookPayment({ amount, account, items }, chart);
   const date = await dayOfPayment(tx, settlement, piece, bearsVat(lines));
   const entry: Entry = {
     journal: cash ? "CA" : "OD",

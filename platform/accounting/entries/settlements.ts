@@ -3,12 +3,13 @@ import type { TiesOf } from "../core/ties";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { add, type Cents, noCents, toCents } from "../records/money";
+import type { MoneySource } from "../records/reconciliation";
 
 /** A movement of money with what it was reconciled with, if anything. */
 export interface Settlement {
   /** Absent while nothing explains the movement. */
   readonly group_id: string | null;
-  readonly source_kind: "BANK" | "CASH" | "CCA" | null;
+  readonly source_kind: MoneySource | null;
   readonly mode: string | null;
   readonly direct_category: string | null;
   /** Entry of a settlement without movement. */

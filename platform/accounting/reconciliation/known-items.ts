@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import { optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { formatAmount, toCents } from "../records/money";
+import type { MoneySource } from "../records/reconciliation";
 
 /** For forms, which stay open while others work. Whoever leaves it out is held back by nothing. */
 export const knownItems = optional(z.array(text)).describe(
@@ -11,7 +12,7 @@ export const knownItems = optional(z.array(text)).describe(
 
 interface Item {
   readonly amount: number;
-  readonly source_kind: "BANK" | "CASH" | "CCA";
+  readonly source_kind: MoneySource;
   readonly movement: string | null;
   /** Or what it was recorded as, without one. */
   readonly piece: string | null;
@@ -64,6 +65,7 @@ function told({ amount, source_kind, movement, piece }: Item): string {
     BANK: `par le mouvement «\u00a0${movement}\u00a0»`,
     CASH: "en espèces",
     CCA: "par le dirigeant",
+    INSURER: "par un assureur",
   };
   return `${formatAmount(toCents(amount))} ${ways[source_kind]}${piece ? ` pour ${piece}` : ""}`;
 }

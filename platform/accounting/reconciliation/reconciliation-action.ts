@@ -38,9 +38,15 @@ const payment = z.discriminatedUnion(
   "type",
   [
     z.object({ type: z.literal("TXN"), txn_id: text, amount: amountOfMovement }),
-    z.object({ type: z.enum(["CASH", "PERSO"]), amount: amountAboveZero, date: dayOfPayment }),
+    z.object({
+      type: z
+        .enum(["CASH", "PERSO", "INSURER"])
+        .describe("INSURER: an insurer paid this part of a repair to the garage himself."),
+      amount: amountAboveZero,
+      date: dayOfPayment,
+    }),
   ],
-  { error: "TXN, CASH ou PERSO attendu" },
+  { error: "TXN, CASH, PERSO ou INSURER attendu" },
 );
 const outsideBank = z.object({
   doc_id: text,
@@ -240,7 +246,9 @@ function keptTerms(
   items: readonly Item[],
 ): GroupMetadata {
   const unexplained = items.some(({ role, metadata }) => role === "DIRECT" && !metadata);
-  if (mode === "CASH_530" || mode === "PAYMENT_455") return { mode, paid_on: paid_on ?? undefined };
+  if (mode === "CASH_530" || mode === "PAYMENT_455" || mode === "PAID_BY_INSURER") {
+    return { mode, paid_on: paid_on ?? undefined };
+  }
   if (mode === "TXN_TO_TXN") {
     const paired_txn_id = items[0]?.metadata?.paired_txn_id;
     return paired_txn_id ? { mode, paired_txn_id } : {};

@@ -109,7 +109,7 @@ export async function suggestMovements(
 
 const isForeign = ({ facts }: Piece) => facts.kind === "invoice" && Boolean(facts.foreign);
 
-/** Money for a piece: from the bank, from the cash box, or the manager's own. */
+/** Money for a piece: from the bank, from the cash box, the manager's own, or an insurer's, who paid for the company. */
 type Payment =
   { readonly type: "TXN"; readonly txn_id: string; readonly amount: number } | OutsidePayment;
 
@@ -282,9 +282,10 @@ function usualDay({ facts }: Piece, open: Cents, party: string | undefined): Day
 const channels = {
   CASH: { source_kind: "CASH", mode: "CASH_530" },
   PERSO: { source_kind: "CCA", mode: "PAYMENT_455" },
+  INSURER: { source_kind: "INSURER", mode: "PAID_BY_INSURER" },
 } as const;
 
-/** Settles a piece from the cash box or by the manager's own money. */
+/** Settles a piece by money that the bank doesn't show. */
 export async function settleOutside(
   call: ChangeCall,
   documentId: string,
@@ -297,6 +298,11 @@ export async function settleOutside(
   }
   await refuseUnknownPieces(tx, [documentId]);
   const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
+  if (type === "INSURER" && open > 0) {
+    throw new Refusal(
+      "Ce que verse un assureur pour un client passe par la banque\u00a0: rapprochez son virement.",
+    );
+  }
   const left = abs(open);
   const paid_on =
     date ?? (call.caller.actor === "LLM" ? usualDay(piece, open, thirdParty) : undefined);

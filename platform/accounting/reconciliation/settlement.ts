@@ -107,10 +107,17 @@ export function settlementQuestions(
     `${what} comme non réglée\u00a0; son règlement pourra être rapproché plus tard.`;
   const skip_consequence = openAs("La pièce sera comptabilisée");
   if (settled > 0) {
+    const isRepair =
+      facts.kind === "invoice" &&
+      facts.side === "purchase" &&
+      facts.category === "entretien_reparation";
+    const byInsurer = isRepair
+      ? " Si l’assurance a payé le reste au garage, ajoutez-le à ses règlements."
+      : "";
     return [
       raise(
         "partial_payment",
-        `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(subtract(due, settled))}.`,
+        `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(subtract(due, settled))}.${byInsurer}`,
         { ...acknowledge, skip_consequence: openAs("La somme qui reste sera comptabilisée") },
       ),
     ];

@@ -9,16 +9,20 @@ export type ReconciliationMode =
   | "SETTLEMENT_455"
   | "CASH_530"
   | "PAYMENT_455"
+  | "PAID_BY_INSURER"
   | "LOST_DOC"
   | "PERSONAL_455"
   | "WAITING_471"
   | "ENGAGEMENT";
 
+/** Where money came from: the bank, the till, the owner, or an insurer who paid for the company. */
+export type MoneySource = "BANK" | "CASH" | "CCA" | "INSURER";
+
 /** What a movement, or money outside of the bank, settles. */
 export interface ReconciliationGroup {
   readonly id: string;
   readonly txn_id: string | null;
-  readonly source_kind: "BANK" | "CASH" | "CCA";
+  readonly source_kind: MoneySource;
   readonly decision: "APPROVED" | "PROPOSED";
   readonly transaction: {
     readonly date: string | null;

@@ -312,7 +312,7 @@ const fixedAsset = z.object({
 const group = z.object({
   id,
   txn_id: orNull(id),
-  source_kind: z.enum(["BANK", "CASH", "CCA"]),
+  source_kind: z.enum(["BANK", "CASH", "CCA", "INSURER"]),
   decision: z.enum(["APPROVED", "PROPOSED"]),
   transaction: orNull(
     z.object({
@@ -356,6 +356,7 @@ const group = z.object({
         "SETTLEMENT_455",
         "CASH_530",
         "PAYMENT_455",
+        "PAID_BY_INSURER",
         "LOST_DOC",
         "PERSONAL_455",
         "WAITING_471",

@@ -100,6 +100,7 @@ export const RECON_DISPLAY_BADGES = badges("recon_display", {
   ENGAGEMENT: ["Engagement", "blue"],
   CASH_530: ["Caisse", "amber"],
   PAYMENT_455: ["CCA", "blue"],
+  PAID_BY_INSURER: ["Assurance", "blue"],
 });
 
 const payments = (unpaid: string) =>

@@ -27,7 +27,7 @@ import {
 } from "./settlement-lines";
 import type { Suggestion } from "./suggestion";
 
-const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO" } as const;
+const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO", INSURER: "INSURER" } as const;
 
 const CREDIT = "Versé en trop";
 
@@ -39,8 +39,8 @@ type Movement = Pick<OpenMovement, "id" | "date" | "label" | "amount"> & {
 const paymentOf = ({ kind, choice, amount: typed, date }: SettlementLine) => {
   const amount = parseTypedAmount(typed) ?? 0;
   if (kind === "TXN") return { type: "TXN" as const, txn_id: choice, amount };
-  const type = kind === "CASH" ? ("CASH" as const) : ("PERSO" as const);
-  return { type, amount, ...(date && { date }) };
+  const type = kind === "CASH" || kind === "INSURER" ? kind : "PERSO";
+  return { type, amount, ...(date && { date }) } as const;
 };
 
 /** Says what paid a piece: one change of the books, which is made as a whole or not at all. */
@@ -159,6 +159,9 @@ export function PaymentsForm(props: {
     const isAtOnce = isPaidAtOnce({ sign: piece().sign, date, due, party: third_party?.name });
     return isAtOnce ? "" : todayIso();
   };
+  const isRepair = () =>
+    piece().sign < 0 &&
+    props.detail.source_file?.extract_json?.accounting_category === "entretien_reparation";
   const kinds = (): readonly SettlementKind[] => [
     {
       value: "TXN",
@@ -174,6 +177,10 @@ export function PaymentsForm(props: {
       addLabel: "Compte personnel",
       day: day(),
     },
+    // He pays damage to the garage, often without its VAT.
+    ...(isRepair() || replaced()?.source_kind === "INSURER"
+      ? [{ value: "INSURER", label: "Payé par l’assurance", addLabel: "Assurance", day: day() }]
+      : []),
   ];
   const initialLines = createMemo((): readonly SettlementLine[] => {
     const { source_kind, txn_id, metadata } = replaced() ?? {};

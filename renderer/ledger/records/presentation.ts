@@ -92,6 +92,8 @@ function directReconciliationValue(group: Shown): ReconciliationPresentation {
       return { label: "Caisse", detail: "Paiement 530", tone: "warning" };
     case "PAYMENT_455":
       return { label: ownersMoney, detail: `Paiement ${owner}`, tone: "info" };
+    case "PAID_BY_INSURER":
+      return { label: "Assurance", detail: "Payé par l’assureur", tone: "info" };
     case "LOST_DOC":
       return { label: "Pièce perdue", tone: "critical" };
     case "PERSONAL_455":
@@ -114,6 +116,7 @@ function modeOf({ source_kind, metadata }: Shown): ReconciliationMode | undefine
   if (metadata.mode === "TXN_TO_TXN" || metadata.mode === "SETTLEMENT_455") return metadata.mode;
   if (source_kind === "CASH") return "CASH_530";
   if (source_kind === "CCA") return "PAYMENT_455";
+  if (source_kind === "INSURER") return "PAID_BY_INSURER";
   return metadata.lost_document ? "LOST_DOC" : metadata.mode;
 }
 
