@@ -52,11 +52,12 @@ export function depositsIn(told: Answer | string | null | undefined): readonly s
   return about.includes(answer) ? [answer] : about;
 }
 
-/** "12" isn't named by "Acompte du 12/03". */
+/** "12" isn't named by "Acompte du 12/03", nor "30" by "Acompte 30 %": so short a number has to be called one. */
 export function isNamedIn(text: string, number: string): boolean {
   const place = text.indexOf(number);
   const around = `${text[place - 1] ?? " "}${text[place + number.length] ?? " "}`;
-  return place >= 0 && !/[\w/]/.test(around);
+  if (place < 0 || /[\w/]/.test(around)) return false;
+  return !/^\d{1,2}$/.test(number) || /(\bn[°o]|fact(ure)?)\.? ?$/i.test(text.slice(0, place));
 }
 
 function takesOff({ told, printed }: Moving, { id, number }: Moving): boolean {
