@@ -415,15 +415,20 @@ test("what is paid for a customer and paid back by him is neither a cost nor a s
 });
 
 test("who left the first day on monthly returns is led to the franchise by the first sale", async () => {
-  const id = await desk.bring("FACTURE_CLIENT", {
-    numero_facture: "S-1",
-    date_facture: `${desk.year}-06-10`,
-    sender: us,
-    receiver: { nom: "Mairie" },
-    accounting_category: "prestation_services",
-    montants: { ttc: 900, has_taxes: false },
-  });
+  const sell = (numero_facture: string, accounting_category: string) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: `${desk.year}-06-10`,
+      sender: us,
+      receiver: { nom: "Mairie" },
+      accounting_category,
+      montants: { ttc: 900, has_taxes: false },
+    });
+  const id = await sell("S-1", "prestation_services");
   expect(await asked(id)).toContain("« Franchise en base »");
+  // Whoever has just said that care is exempt owes VAT on the creams that are sold with it.
+  await desk.books.done("init_fiscal_config", { ...monthlyRegime, ventes_exonerees: true });
+  expect(await asked(await sell("S-2", "vente_marchandises"))).toMatch(/sans TVA(?!.*Franchise)/);
   const franchise = { ...monthlyRegime, assujetti_tva: false, regime_tva: "FRANCHISE" };
   await desk.books.done("init_fiscal_config", franchise);
   expect(await asked(id)).not.toContain("sans TVA");

@@ -140,8 +140,9 @@ export async function untaxedSaleQuestions(
       ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
       : "Cette vente est sans TVA. Qu’en est-il\u00a0?",
     isOwn && "Pour y ajouter la TVA, modifiez la facture.",
-    // The first day proposes monthly returns, and some leave it so.
+    // The first day proposes monthly returns, and some leave it so. Who treats patients and sells creams owes VAT on these.
     !today.changedVat &&
+      !company.sellsExempt &&
       "Si toutes vos ventes sont sans TVA, choisissez «\u00a0Franchise en base\u00a0» dans les paramètres de la société.",
     !company.sellsExempt &&
       "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
