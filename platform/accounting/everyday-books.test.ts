@@ -138,7 +138,7 @@ const journal = `
 02-10 BQ URSSAF: 512 -1240, 431 1240
 02-10 OD CFE: 63511 315, 447 -315
 02-12 BQ DGFIP PRELEVEMENT SOURCE: 512 -60, 4421 60
-02-15 AC Menuisier ME-2: 2181 3000, 238 -1000, 44562 400, 404 -2400
+02-15 AC Menuisier ME-2: 2181 3000, 238 -1000, 4458 400, 404 -2400
 02-15 BQ DGFIP ACOMPTE IS: 512 -800, 444 800
 02-20 VE Mairie de Sète FA-1: 706 -1000, 4191 300, 4458 -140, 411 840
 02-22 BQ CB COURSES PRIVEES: 512 -80, 455 80
@@ -287,10 +287,9 @@ test.each([
       "08_BASE_HT": 700,
       "08_TAXE": 140,
       "16_TAXE": 140,
-      "19_TAXE": 400,
-      "23_TAXE": 400,
-      "25_TAXE": 260,
-      "27_TAXE": 260,
+      TD_TAXE: 140, // works are deducted once they are paid
+      "28_TAXE": 140,
+      "32_TAXE": 140,
     },
   ],
 ])("the VAT return of month %s", async (month, expected) => {

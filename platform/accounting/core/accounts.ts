@@ -117,8 +117,11 @@ const goodsOf70 = "([1237]|9[127])";
 export const isGoodsSold = (account: string) => `${account} ~ '^70${goodsOf70}'`;
 export const isServiceSold = (account: string) => `${account} ~ '^70(?!${goodsOf70})'`;
 
+/** On land and buildings (212 to 214), or their fittings. */
+const works = "(1[234]|181)";
+
 /**
  * Goods bear VAT from their delivery; the rest are services, which bear it from their payment. What is bought
- * to be given away (6238) is goods too.
+ * to be given away (6238) is goods too, and works are services.
  */
-export const goods = new RegExp(`^(2[1-9]|60[1-3678]|6238|70${goodsOf70}|757)`);
+export const goods = new RegExp(`^(2(?!${works})[1-9]|60[1-3678]|6238|70${goodsOf70}|757)`);
