@@ -5,8 +5,11 @@ import type { VehicleType } from "./rules";
 export const wordsOf = ({ label, lines }: InvoiceFacts): string =>
   [label, ...lines.map(({ description }) => description)].join(" ");
 
-export const namesVan = (facts: InvoiceFacts): boolean =>
-  /\b(fourgon(nette)?|camion(nette)?|utilitaire|benne)s?\b/.test(plainName(wordsOf(facts)));
+/** Vans and lorries, which carry goods: "tracteur routier 44 t", "porteur 19 t". */
+const vans =
+  /\b(fourgon(nette)?|camion(nette)?|utilitaire|benne|poids lourd|tracteurs? routier|semi ?remorque|porteur \d+ ?t)s?\b/;
+
+export const namesVan = (facts: InvoiceFacts): boolean => vans.test(plainName(wordsOf(facts)));
 
 export const rentsVehicle = (facts: InvoiceFacts, data: Data | null): boolean =>
   Object(data?.transport_details).transport_type === "location" ||
