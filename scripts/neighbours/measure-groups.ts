@@ -48,6 +48,8 @@ const truthful = ({ tells }: Group, { approved }: GroupWay): Manner => ({
     };
     const own = toldBy(id);
     const others = list_document_id ? [String(list_document_id)] : (question.about ?? []);
+    // A movement that pays it.
+    if (!others.some(paperOf)) return choices[0];
     const isToldAgain = others.some((other) => toldBy(other).some((thing) => own.includes(thing)));
     return choices.find(({ value }) => (value === "keep") !== isToldAgain) ?? choices[0];
   },

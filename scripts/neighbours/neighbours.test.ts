@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { groups } from "./groups";
 import { pairs, playPair } from "./measure";
+import { playGroup } from "./measure-groups";
 import { type Owner, openOwner } from "./owner";
 
 /** What did most harm once, and doubles that look like it. */
@@ -33,4 +35,26 @@ test.each(played)("the first answers are right: %s", async (name) => {
   const results =
     pair && (await playPair(owner, pair, ["as written", "turned round, after the statement"]));
   expect(results?.filter(({ outcome }) => !right.includes(outcome))).toEqual([]);
+});
+
+/** Of each, one paper too many could take the payment of another one. */
+const atOnePrice = [
+  "fuel: the later ticket twice",
+  "two fills, each twice",
+  "two phone lines, one bill twice",
+  "a bill, its reminder, next month's bill",
+];
+
+test.each(atOnePrice)("a movement proves one paper: %s", async (name) => {
+  const group = groups.find((one) => one.name === name);
+  const results =
+    group &&
+    (await playGroup(owner, group, [
+      { order: "turned round", paid: "statement first", approved: "approved one by one" },
+      { order: "as written", paid: "statement last", approved: "approved at the end" },
+    ]));
+  expect(results?.map(({ outcome, again }) => [outcome, again])).toEqual([
+    ["right", 0],
+    ["right", 0],
+  ]);
 });

@@ -80,7 +80,10 @@ export async function openOwner() {
     for (const { txn_id, likely } of movements as { txn_id: string; likely: Likely[] }[]) {
       const items = likely.find(({ doubtful }) => !doubtful)?.items;
       const group = { txn_id, items, justification: "Relevé" };
-      if (items) await done("reconciliation_action", "CREATE_GROUP", group);
+      if (!items) continue;
+      const { status } = await desk.call("reconciliation_action", "CREATE_GROUP", group);
+      // A payment may put aside what was proposed for the next one.
+      if (status !== "OK") return pay();
     }
   }
 

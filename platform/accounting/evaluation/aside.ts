@@ -26,11 +26,25 @@ export async function findAside(
   piece: Piece,
   company: CompanyFacts | undefined,
 ): Promise<Aside | undefined> {
+  const told = isAside(piece) ? piece : await calledDouble(tx, piece);
   return (
-    (isAside(piece) ? await answeredAside(tx, piece, company) : undefined) ??
+    (told && (await answeredAside(tx, told, company))) ??
     (await billOf(tx, piece)) ??
     (await invoiceOf(tx, piece))
   );
+}
+
+/** The bank showed a payment for it, which another paper may need by now: then it is as aside as before. */
+async function calledDouble(tx: Reader, piece: Piece): Promise<Piece | undefined> {
+  const { id, answers } = piece;
+  const { called_double: told, duplicate_suspect: since } = answers;
+  if (!told || since) return undefined;
+  if (await tx.first("SELECT FROM reconciliation_item WHERE doc_id = $1", [id])) return undefined;
+  return {
+    ...piece,
+    asideFor: "duplicate_suspect",
+    answers: { ...answers, duplicate_suspect: { ...told, answer: "reject" } },
+  };
 }
 
 type IsStillSo = (

@@ -38,14 +38,22 @@ export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin
       : one === twin,
   );
   const told = isOtherKind ? besideReceipt(facts, twin) : likeness(facts, twin);
+  const text = aside ? besideAside(twin) : told;
   return [
-    raise("duplicate_suspect", aside ? besideAside(twin) : told, {
-      about: [...together.map(({ id }) => id), ...(aside ? [aside] : [])],
+    raise("duplicate_suspect", twin.isMaybePaid ? `${text} ${maybePaid}` : text, {
+      about: [
+        ...together.map(({ id }) => id),
+        ...(aside ? [aside] : []),
+        // Who called it a double didn't know of this.
+        ...(twin.isMaybePaid ? ["paid: apart"] : []),
+      ],
       details: { context: { other_document_id: twin.id } },
-      ...(isLikely ? choices(same, keep) : choices(keep, same)),
+      ...(isLikely && !twin.isMaybePaid ? choices(same, keep) : choices(keep, same)),
     }),
   ];
 }
+
+const maybePaid = "La banque montre deux paiements de ce montant.";
 
 const besideAside = ({ date }: Twin) =>
   `Une pièce du ${formatDay(date ?? "")}, du même montant, a déjà été écartée comme doublon. Celle-ci en est-elle un aussi\u00a0?`;

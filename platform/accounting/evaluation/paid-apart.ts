@@ -3,7 +3,7 @@ import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { InvoiceFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
-import { isNamedBy, isRemittance, namedBy } from "../records/bank-texts";
+import { isByCard, isNamedBy, isRemittance, namedBy } from "../records/bank-texts";
 import { type Day, daysBetween } from "../records/days";
 import { groupBy } from "../records/group";
 
@@ -14,6 +14,8 @@ export const isBankToTell = ({ settlementChannel }: InvoiceFacts): boolean =>
 /** A movement that paid a paper, or may have. */
 interface Payment {
   readonly piece: string;
+  /** Others of its party and price only need their own payments. */
+  readonly is_asked: boolean;
   readonly dated: Day;
   /** How much further apart than two papers their payments may be. */
   readonly more: number;
@@ -46,24 +48,36 @@ const daysMore = (piece: string) => `CASE ${piece}.nature WHEN 'BULLETIN_PAIE' T
 /** In SQL: a statement whose movements may be told by another one as well. */
 const mayBeTold = `(statement.blocking_reasons @@ '$.code like_regex "duplicate"') IS TRUE`;
 
+/** In SQL: another paper of the same days that waits for a payment of that sum by the bank. */
+const alsoWaits = `other.third_party_id = asked.third_party_id AND other.amount = asked.amount
+  AND payment_sign(other) = payment_sign(asked) AND counts(other)
+  AND other.doc_date BETWEEN asked.doc_date - 15 AND asked.doc_date + 15
+  AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = other.id)
+  AND NOT EXISTS (SELECT FROM source_file WHERE id = other.source_file_id
+    AND extract_json->>'settlement_channel' IN ('manager_personal_455', 'company_cash_530'))`;
+
 async function paymentsOf(tx: Reader, ids: readonly string[]): Promise<readonly Payment[]> {
   const found = await tx.all<Payment>(
-    `SELECT piece.id AS piece, piece.doc_date AS dated, ${daysMore("piece")} AS more, txn.amount AS sum,
+    `WITH papers AS (
+       SELECT id, true AS is_asked FROM document WHERE id = ANY ($1)
+       UNION SELECT other.id, false FROM document asked JOIN document other ON ${alsoWaits}
+       WHERE asked.id = ANY ($1) AND other.id <> ALL ($1))
+     SELECT piece.id AS piece, is_asked, piece.doc_date AS dated, ${daysMore("piece")} AS more, txn.amount AS sum,
        txn.id AS txn, value_date AS moved, concat_ws(' ', txn.label, reference) AS text,
        paying.doc_id IS NOT NULL AS paid,
        CASE piece.nature WHEN 'AVIS_FISCAL' THEN piece.label ELSE party.name END AS party,
        piece.metadata->>'invoice_number' AS number,
        CASE WHEN is_of_till(party.name) THEN closing_says(piece) END AS says
-     FROM document piece
+     FROM papers JOIN document piece USING (id)
      JOIN bank_transaction txn ON txn.amount = payment_sign(piece) * piece.amount
        AND value_date <@ ${window("piece")}
      JOIN document statement ON statement.id = document_id AND counts(statement) AND NOT ${mayBeTold}
      LEFT JOIN third_party party ON party.id = piece.third_party_id
      LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      LEFT JOIN reconciliation_item paying ON group_id = recon.id AND doc_id = piece.id
-     WHERE piece.id = ANY ($1) AND (recon.id IS NULL OR paying.doc_id IS NOT NULL
+     WHERE recon.id IS NULL OR paying.doc_id IS NOT NULL
        OR recon.metadata->>'mode' = 'WAITING_471' AND NOT EXISTS (
-         SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL))
+         SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
      ORDER BY piece.doc_date, piece.id, paying.doc_id, abs(value_date - piece.doc_date), txn.id`,
     [ids],
   );
@@ -76,33 +90,61 @@ async function paymentsOf(tx: Reader, ids: readonly string[]): Promise<readonly 
   );
 }
 
+/** Papers of one sum are paid at about the same distance; what was bought in a day leaves the card in `cardDays`. */
+function isInStep(one: Payment, other: Payment, cardDays: number): boolean {
+  const apart = Math.abs(daysBetween(one.dated, other.dated));
+  const more = apart === 0 && isByCard(one.text) ? cardDays : Math.max(one.more, other.more);
+  return Math.abs(daysBetween(one.moved, other.moved)) <= apart + more;
+}
+
+/** How many papers find a movement of their own, when each takes the one that suits all. */
+function countPaid(payments: readonly Payment[]): number {
+  const papers = groupBy(payments, ({ piece }) => piece);
+  const takenBy = new Map<string, string>();
+  const place = (piece: string, tried: Set<string>): boolean =>
+    (papers.get(piece) ?? []).some(({ txn }) => {
+      if (tried.has(txn)) return false;
+      tried.add(txn);
+      const other = takenBy.get(txn);
+      if (other !== undefined && !place(other, tried)) return false;
+      takenBy.set(txn, piece);
+      return true;
+    });
+  return [...papers.keys()].filter((piece) => place(piece, new Set())).length;
+}
+
+/** Whether these papers of one sum have a payment each, beyond those that others need. */
+function haveOwn(payments: readonly Payment[], papers: number, cardDays: number): boolean {
+  const [first] = payments.filter((one) => one.is_asked);
+  return payments
+    .filter(({ piece }) => piece === first?.piece)
+    .some((own) => {
+      const others = payments.filter(
+        (one) => one.piece !== own.piece && isInStep(one, own, cardDays),
+      );
+      const needed = countPaid(others.filter((one) => !one.is_asked));
+      return countPaid([own, ...others]) === papers + needed;
+    });
+}
+
 /**
  * Whether the bank shows that each of these papers was paid by itself, whatever they have in common: then none repeats
- * another one.
+ * another one. A movement proves one paper, and a third one may need it.
  */
-export async function arePaidApart(tx: Reader, ids: readonly string[]): Promise<boolean> {
-  const papers = groupBy(await paymentsOf(tx, ids), ({ piece }) => piece);
+export async function arePaidApart(
+  tx: Reader,
+  ids: readonly string[],
+): Promise<"surely" | "maybe" | undefined> {
   // What a question was about names more than papers.
-  const sql = "SELECT count(*)::int AS number FROM document WHERE id = ANY ($1)";
-  const told = papers.size > 0 && (await tx.first<{ number: number }>(sql, [ids]));
-  if (!told || papers.size < told.number) return false;
-  const taken: Payment[] = [];
-  // An invoice may be paid at any time, a receipt by one movement alone.
-  const inOrder = [...papers.values()].sort((one, other) => one.length - other.length);
-  for (const payments of inOrder) {
-    const own = payments.find((payment) =>
-      taken.every(
-        ({ txn, sum, dated, moved }) =>
-          txn !== payment.txn &&
-          (sum !== payment.sum ||
-            Math.abs(daysBetween(moved, payment.moved)) <=
-              Math.abs(daysBetween(dated, payment.dated)) + payment.more),
-      ),
-    );
-    if (!own) return false;
-    taken.push(own);
-  }
-  return true;
+  const sql = "SELECT id, payment_sign(document) * amount AS sum FROM document WHERE id = ANY ($1)";
+  const papers = await tx.all<{ id: string; sum: number }>(sql, [ids]);
+  if (papers.length === 0) return undefined;
+  const payments = groupBy(await paymentsOf(tx, ids), ({ sum }) => sum);
+  const sums = [...groupBy(papers, ({ sum }) => sum)];
+  const isWithin = (cardDays: number) =>
+    sums.every(([sum, own]) => haveOwn(payments.get(sum) ?? [], own.length, cardDays));
+  // Banks rarely part the purchases of a day.
+  return isWithin(0) ? "surely" : isWithin(1) ? "maybe" : undefined;
 }
 
 /** Pieces that were asked about because they look like one of these, or list it. */

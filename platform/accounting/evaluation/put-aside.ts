@@ -25,12 +25,14 @@ export async function putAside(
   );
 }
 
-/** What was answered to other questions still counts. */
-export async function takeBack(tx: Transaction, { id, asideFor }: Piece): Promise<void> {
+/** What was answered to other questions still counts. A double is known as one when its payment proves another paper. */
+export async function takeBack(tx: Transaction, { id, asideFor, answers }: Piece): Promise<void> {
   await tx.run(
     `UPDATE document SET stage = 'extracted',
        metadata = (metadata - 'rejection_reason') #- ARRAY['answers', $2]
      WHERE id = $1`,
     [id, asideFor],
   );
+  const { about } = (asideFor === "duplicate_suspect" && answers[asideFor]) || {};
+  if (about) await remember(tx, id, "called_double", { answer: "same", about });
 }

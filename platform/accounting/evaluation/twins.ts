@@ -27,6 +27,10 @@ export interface Twin {
   readonly isBookedSlip?: boolean;
   /** It counts for this one, which says the same and was put aside. */
   readonly aside?: string;
+  /** It bears the same number, and not that of a contract which is billed each month. */
+  readonly isSameNumber?: boolean;
+  /** The bank seems to show a payment for each, which a paper that isn't here yet may need. */
+  readonly isMaybePaid?: true;
 }
 
 /** A purchase may come with its invoice and with a receipt. */
@@ -89,6 +93,16 @@ const ownNumber = (number: string, day: string) => `CASE
     to_char(${day}, 'YYYY'), to_char(${day}, 'MMYYYY'), to_char(${day}, 'DDMMYYYY')) THEN ''
   ELSE ${plainNumber(number)} END`;
 
+const numberOf = (piece: string) =>
+  `nullif(${ownNumber(`${piece}.metadata->>'invoice_number'`, `${piece}.doc_date`)}, '')`;
+
+const dayOf = (piece: string) => `extract(day FROM ${piece}.doc_date)`;
+
+/** In SQL: contracts have a number too, which their bills bear on the same day of each month. */
+const bearsSameNumber = `(other.third_party_id = mine.third_party_id
+  AND ${numberOf("other")} = ${numberOf("mine")}
+  AND (other.doc_date = mine.doc_date OR ${dayOf("other")} <> ${dayOf("mine")})) IS TRUE`;
+
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
   `(least(length(${one}), length(${other})) >= ${shortest}
@@ -109,13 +123,22 @@ const isReminder = `EXISTS (
  */
 export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const apart = toldApart(piece, "duplicate_suspect");
-  const twins = (await findAlike(tx, piece)).filter(({ id }) => !apart.includes(id));
-  if (twins.length === 0 || (await arePaidApart(tx, [piece.id, ...twins.map(({ id }) => id)]))) {
-    return [];
-  }
+  const alike = (await findAlike(tx, piece)).filter(({ id }) => !apart.includes(id));
+  if (alike.length === 0) return [];
+  const paid = await arePaidApart(tx, [piece.id, ...alike.map(({ id }) => id)]);
+  const twins = paid ? maybePaid(paid === "surely" ? sameNumber(alike) : alike) : alike;
   const { answer, about } = piece.answers.duplicate_suspect ?? {};
   const same = answer === "reject" ? twins.filter(({ id }) => about?.includes(id)) : [];
   return same.length > 0 ? same : twins;
+}
+
+const maybePaid = (twins: readonly Twin[]): readonly Twin[] =>
+  twins.map((one) => ({ ...one, isMaybePaid: true }));
+
+/** A paper's own number is that of no more than one other. */
+function sameNumber(alike: readonly Twin[]): readonly Twin[] {
+  const same = alike.filter(({ isSameNumber }) => isSameNumber);
+  return new Set(same.map(({ date }) => date)).size === 1 ? same : [];
 }
 
 /**
@@ -147,7 +170,7 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const find = (condition: string, ...values: readonly unknown[]) =>
     tx.all<Twin>(
       `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
-         ${isBookedSlip},
+         ${isBookedSlip}, ${bearsSameNumber} AS "isSameNumber",
          CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
        FROM document other JOIN document mine ON mine.id = $1
        LEFT JOIN third_party party ON party.id = other.third_party_id

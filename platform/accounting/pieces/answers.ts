@@ -65,6 +65,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   classification_needs_review: (facts) =>
     facts.kind === "payslip" ? { employer: facts.employer } : {},
   duplicate_suspect: identified,
+  called_double: identified,
   number_used_twice: identified,
   bills_listed: priced,
   fees_withheld: priced,

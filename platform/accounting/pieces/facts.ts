@@ -50,9 +50,11 @@ export interface Answer {
 
 /**
  * A purchase of a closed year is asked about by its date, and counted later by this answer. Equipment that
- * somebody added to a bill says, without a question, what that one bought, and the bank its rate.
+ * somebody added to a bill says, without a question, what that one bought, and the bank its rate. What was called a
+ * double is known as one after the bank brought it back.
  */
-export type AnswerCode = PieceBlockingCode | "counted_later" | "equipment_added" | "bank_rate";
+export type AnswerCode =
+  PieceBlockingCode | "counted_later" | "equipment_added" | "bank_rate" | "called_double";
 
 export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 
