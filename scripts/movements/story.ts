@@ -6,13 +6,14 @@ import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
 import { ownAccounts } from "./own-accounts";
 import { ownerAndBank } from "./owner-and-bank";
-import { paidByCard } from "./paid-by-card";
 import { paidForCustomers } from "./paid-for-customers";
 import { partyOf, type Strand, totalOf, Writer } from "./papers";
 import { placements } from "./placements";
 import { purchases } from "./purchases";
 import { rarely } from "./rare-words";
 import { sales } from "./sales";
+import { soldAtADesk } from "./sold-at-a-desk";
+import { soldOnline } from "./sold-online";
 import { staffAndTaxes } from "./staff-and-taxes";
 import { suppliers } from "./suppliers";
 import { takenOffPay } from "./taken-off-pay";
@@ -29,11 +30,12 @@ export interface Story {
 /** They share their chances: a new one would change what comes after it. */
 const strands = [...purchases, ...sales, ...takings, ...staffAndTaxes, ...ownerAndBank];
 
-/** Each has chances of its own, by its name. */
+/** Each has chances of its own, by its name. New ones go to the end: invoices are numbered by their order. */
 const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries({
   ...suppliers,
   ...paidForCustomers,
-  ...paidByCard,
+  ...soldOnline,
+  ...soldAtADesk,
   ...placements,
   ...takenOffPay,
   ...cameBack,

@@ -1,63 +1,8 @@
-import { addDays, type Day, daysBetween, endOfMonth } from "../../platform/accounting/records/days";
-import { groupBy } from "../../platform/accounting/records/group";
-import { cent, due, priceBetween, type Scene, type Strand, takingsOfBefore, taxed } from "./papers";
+import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
+import { cent, type Scene, type Strand, taxed } from "./papers";
+import { papersOf, payouts, type Sale, sumOf } from "./payouts";
 import { received, sold } from "./sales";
-import type { Deal, Kind, Movement, Paper, Part } from "./told";
-
-interface Sale {
-  readonly paper: Paper;
-  readonly day: Day;
-  readonly amount: number;
-}
-
-const sumOf = (all: readonly { readonly amount: number }[]) =>
-  cent(all.reduce((sum, { amount }) => sum + amount, 0));
-
-interface Rhythm {
-  readonly name: string;
-  /** Paid out at once. */
-  readonly days: number;
-  /** Its first lot begins so many days before all that is told. */
-  readonly ahead?: number;
-  /** Until it is on the account. */
-  readonly delay: number;
-  /** Kept of each sale; else it is billed. */
-  readonly keeps: boolean;
-}
-
-/** What a card service sends, which was partly sold before the books begin. */
-function payouts(
-  { company, months, chance }: Scene,
-  kind: Kind,
-  { name, days, delay, keeps, ahead = 0 }: Rhythm,
-  sales: readonly Sale[],
-): readonly Movement[] {
-  const isNew = company.balances === "none yet";
-  const [begun] = company.months;
-  const isFormer = ({ paper }: Sale) => paper.day < begun;
-  const start = addDays(months[0], -ahead);
-  const lotOf = ({ day }: Sale) => Math.floor(daysBetween(start, day) / days);
-  const lots = groupBy(isNew ? sales.filter((one) => !isFormer(one)) : sales, lotOf);
-  return [...lots].map(([lot, own]): Movement => {
-    const day = addDays(start, days * (lot + 1) - 1 + delay);
-    const now = groupBy(
-      own.filter((one) => !isFormer(one)),
-      ({ paper }) => paper,
-    );
-    const pays = [...now].map(([paper, parts]): Part => ({ paper, amount: sumOf(parts) }));
-    const fee = keeps ? cent(sumOf(own) * 0.014 + own.length * 0.25) : 0;
-    const amount = cent(sumOf(own) - fee);
-    const label = company.bank.received({ day, name, chance });
-    const is = takingsOfBefore(company);
-    if (pays.length === 0) return due("Debts of before", day, label, amount, is);
-    const former = cent(sumOf(own) - sumOf(pays));
-    const before = former > 0 && { before: { is, amount: former } };
-    const purpose = { pays, ...(fee > 0 && { fee }), ...before };
-    return { kind: before ? "A first week's cards" : kind, day, label, amount, purpose };
-  });
-}
-
-const papersOf = (sales: readonly Sale[]) => [...new Set(sales.map(({ paper }) => paper))];
+import type { Deal, Movement } from "./told";
 
 /** A web shop's program adds up what private people bought in a month, less what they sent back. */
 function exported({ company, chance, write }: Scene, month: Day, service: string) {
@@ -213,111 +158,6 @@ const orders: Strand = (scene) => {
   return [{ papers: papersOf(sales), movements }];
 };
 
-/**
- * One or some pay at the desk by card, at the price that others are billed and pay by transfer. American Express pays out
- * apart, and what a customer gets back leaves apart.
- */
-const desk: Strand = (scene) => {
-  const { company, months, chance, write } = scene;
-  const price = chance.between(5, 45) * 10 - 1;
-  const category = sold[company.trade];
-  const opened = months.flatMap((month) => [4, 11, 18, 25].map((count) => addDays(month, count)));
-  const days = opened.map((day): Deal => {
-    const count = chance.oneOf([1, 1, 2, 3]);
-    const apart = count > 1 && chance.happens(25) ? 1 : 0;
-    const back = count > 1 && apart === 0 && chance.happens(20) ? 1 : 0;
-    const total = price * (count - back);
-    const paper = write.sale({
-      party: "Clients de passage",
-      day,
-      amounts: taxed(total),
-      category,
-      more: {
-        description: "Clôture de caisse",
-        settlement_channel: "bank",
-        paid_by_card: total,
-      },
-    });
-    const label = `REMISE CB DU ${day.slice(8)}/${day.slice(5, 7)}`;
-    const move = (kind: Kind, days: number, text: string, times: number): Movement => ({
-      kind,
-      day: addDays(day, days),
-      label: text,
-      amount: price * times,
-      purpose: { pays: [{ paper, amount: price * Math.abs(times) }] },
-    });
-    const amex = `VIR AMERICAN EXPRESS PAYMENT ${chance.between(1000, 9999)}`;
-    return {
-      papers: [paper],
-      movements: [
-        move("A desk's cards", 2, label, count - apart),
-        ...(apart > 0 ? [move("A desk's cards", 5, amex, apart)] : []),
-        ...(back > 0 ? [move("Returned goods", 3, label, -back)] : []),
-      ],
-    };
-  });
-  const billed = months.flatMap((month) =>
-    ["Odile Ferrand", "Rachid Mansour", "Solène Guyot"]
-      .filter(() => chance.happens(45))
-      .map((party): Deal => {
-        const day = addDays(month, chance.between(0, 27));
-        const paper = write.sale({ party, day, amounts: taxed(price), category });
-        const told = { day: addDays(day, chance.between(6, 35)), name: party };
-        return {
-          papers: [paper],
-          movements: [received(scene, "Private customers", [paper], told)],
-        };
-      }),
-  );
-  const fees = months.map((month) => {
-    const fee = -priceBetween(chance, 4, 19);
-    return due("The bank's own", endOfMonth(month), "COMMISSIONS CB", fee, "services_bancaires");
-  });
-  return [...days, ...billed, { movements: fees }];
-};
-
-/** Closed each week, and paid out by the week: the books begin in the midst of one. */
-const stall: Strand = (scene) => {
-  const { company, months, chance, write } = scene;
-  const [begun] = company.months;
-  const end = endOfMonth(company.months.at(-1) ?? begun);
-  const days = Array.from({ length: daysBetween(months[0], end) + 1 }, (_, index) =>
-    addDays(months[0], index),
-  );
-  const most = chance.between(8, 60);
-  const ahead = chance.between(0, 6);
-  const sold = days
-    .filter(() => chance.happens(50))
-    .map((day) => ({ day, amount: chance.between(2, most) * 5 }));
-  const weeks = groupBy(sold, ({ day }) => {
-    const week = Math.floor((daysBetween(months[0], day) + ahead) / 7);
-    return `${week} ${day < begun}`;
-  });
-  const sales = [...weeks.values()].flatMap((own) => {
-    const total = sumOf(own);
-    const paper = write.sale({
-      party: "Clients du marché",
-      day: own.at(-1)?.day ?? begun,
-      amounts: taxed(total),
-      category: "vente_marchandises",
-      more: {
-        description: "Clôture de la semaine",
-        settlement_channel: "bank",
-        paid_by_card: total,
-      },
-    });
-    return own.map((one): Sale => ({ ...one, paper }));
-  });
-  const rhythm = {
-    name: "SumUp Payments Limited",
-    days: 7,
-    delay: chance.between(3, 6),
-    keeps: true,
-    ahead,
-  };
-  return [{ papers: papersOf(sales), movements: payouts(scene, "Takings", rhythm, sales) }];
-};
-
 /** A service debits all members on one day, and tells at the month's end what came back. */
 const members: Strand = (scene) => {
   const { company, months, chance, write } = scene;
@@ -353,8 +193,4 @@ const members: Strand = (scene) => {
 const online: Strand = (scene) =>
   [besideExport, courses, orders, returnedGoods, members][scene.number % 6]?.(scene) ?? [];
 
-/** Who has a till in his shop is paid otherwise. */
-const outside: Strand = (scene) =>
-  scene.company.trade === "shop" ? [] : ([desk, stall][scene.number % 3]?.(scene) ?? []);
-
-export const paidByCard = { online, outside };
+export const soldOnline = { online };
