@@ -1,17 +1,17 @@
 import { expect, test } from "vitest";
 import { measure } from "./measure";
 
-/** Of a hundred payouts, how many are at least proposed for the closings that they pay. */
+/** Of a hundred payouts, how many are at least proposed for the closings that they pay: one less than today. */
 const floors: Readonly<Record<string, number>> = {
-  "bank's terminal, next working day": 90,
-  "card service, daily, 2 to 3 days": 70,
-  "card service, weekly": 85,
-  "own account, sent when asked": 80,
-  "web cards, each day after 7": 70,
-  "platform, week, 3 days": 88,
-  "marketplace, 2 to 4 weeks": 80,
-  "cheques, in lots": 70,
-  all: 72,
+  "bank's terminal, next working day": 97,
+  "card service, daily, 2 to 3 days": 83,
+  "card service, weekly": 99,
+  "own account, sent when asked": 90,
+  "web cards, each day after 7": 90,
+  "platform, week, 3 days": 99,
+  "marketplace, 2 to 4 weeks": 99,
+  "cheques, in lots": 85,
+  all: 81,
 };
 
 test("payouts of made-up businesses find their closings", { timeout: 120_000 }, () => {
