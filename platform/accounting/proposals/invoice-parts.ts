@@ -1,4 +1,4 @@
-import { isRemittance, saysCheques } from "../records/bank-texts";
+import { isRemittance, saysCheques, saysCollected } from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { meansBy } from "../records/takings";
 import { saysClaim } from "./category-words";
@@ -26,6 +26,8 @@ export function partlyPaid(likely: Likely) {
   const ofNamed = insured.filter((piece) => piece.isNamed);
   const recent = larger.filter((piece) => piece.apart <= SOON);
   const isOfCustomer =
+    // A debit or a bill of exchange is for all of it.
+    !saysCollected(label) &&
     (saysCheques(label) || isRemittance(label)) &&
     meansBy(label, payer) !== "vouchers" &&
     payer.told !== "takings";

@@ -14,6 +14,8 @@ export interface PayablePiece {
   readonly id: string;
   readonly nature: Nature;
   readonly date: string | null;
+  /** When it has to be paid, if it says so. */
+  readonly due?: string | null;
   readonly party: string | null;
   readonly number: string | null;
   readonly file: string | null;

@@ -68,6 +68,18 @@ const says = (text: string, words: RegExp) => words.test(spelledAlike(text));
 /** A deposit of some, or one that was written. */
 export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/);
 
+const collected = "(prlv|prelevements?|lcr|effets?|traites?)";
+/** Direct debits and bills of exchange of customers, which the company collects: "REMISE LCR 3 EFFETS". */
+export const saysCollected = (label: string) =>
+  says(label, new RegExp(`\\b(remises?|rem|encaissements?) (de |d )?${collected}\\b`));
+
+/** How many cheques, debits or bills of exchange a lot holds: "REMISE PRLV SEPA CORE 09 NB OPE 4". */
+export function collectedCount(label: string): number | undefined {
+  const told = /\b(\d{1,2}) (?:effets?|cheques?|chqs?|prlv|prelevements?|ope\w*)\b|\bnb (?:ope|rem|prlv|chq|effet)\w* (\d{1,3})\b/;
+  const [, before, after] = told.exec(spelledAlike(label)) ?? [];
+  return Number(after ?? before) || undefined;
+}
+
 /** Schools, towns and hospitals have a public accountant, who pays for them all: banks often name him alone. */
 export const isOfTreasury = (label: string) =>
   says(label, /\b(d[dr]fip|sgc|paierie|(?<!\bde )tresorerie)\b/);
@@ -102,6 +114,7 @@ export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement
 
 /** "REMISE CB 0012", "REMISE DE CHEQUES", "VIR CENTRALE TITRES RESTAURANT": the bank names none of those who paid. */
 export const isRemittance = (label: string) =>
+  saysCollected(label) ||
   says(
     label,
     /\b(remises?|rem ?(cb|carte|chq)|encaissements? (cb|cartes?)|(encaissements?|versements?) (de )?(cheques?|chqs?)|credit cartes|tpe|(titres?|tickets?|cheques?) (resto?|restaurants?|dejeuner|vacances))\b/,
@@ -125,7 +138,8 @@ export type Means = "card" | "vouchers" | "cheque" | "insurer";
 
 export function meansOf(label: string): Means {
   if (says(label, vouchers)) return "vouchers";
-  if (saysCheques(label)) return "cheque";
+  // They come whole too, and are no cards.
+  if (saysCheques(label) || saysCollected(label)) return "cheque";
   return says(label, insurers) && !isRemittance(label) ? "insurer" : "card";
 }
 
