@@ -163,3 +163,6 @@ export const saysNoticed = (text: string) =>
 /** An insurer's money for damage: the company's own, or what he pays of a customer's repair. */
 export const saysClaim = (text: string) =>
   receivedWords.indemnite_assurance?.test(plainWords(text)) === true;
+
+/** He buys invoices, and pays them before their customers do. */
+export const saysFactor = (text: string) => eitherWay.affacturage?.test(plainWords(text)) === true;

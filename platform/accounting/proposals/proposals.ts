@@ -1,3 +1,4 @@
+import { proposeFactored } from "./factored";
 import { type FormerPlace, proposeFormer, proposeSharedWeek } from "./former-books";
 import type { Known, Movement } from "./known";
 import { likelyFor } from "./likely";
@@ -14,7 +15,7 @@ import { proposeCategories } from "./without-piece";
 /** What a movement was most likely for: the kinds of proposals in their order. */
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
   const likely = likelyFor(known, movement);
-  const together = proposeTogether(likely);
+  const together = [...proposeFactored(likely), ...proposeTogether(likely)];
   const netClosing = proposeNetClosing(likely);
   const paidOut = proposePaidOut(likely, together);
   const open = openPieces(likely, paidOut, [

@@ -30,12 +30,18 @@ const hasPaper = (category: string | undefined, { payable, instalments }: Likely
       ((piece.nature === "AVIS_FISCAL"
         ? noticed.includes(category ?? "")
         : piece.category === category) ||
-        (category === "indemnite_assurance" && isBilled(piece))),
+        (forCustomers.has(category) && isBilled(piece))),
   );
 
-/** Insurers pay customers' invoices, of several in one sum, without the excess, which may still be open. */
+/** Of insurers and factors, who pay customers' invoices too. */
+const forCustomers: ReadonlySet<string | undefined> = new Set([
+  "indemnite_assurance",
+  "affacturage",
+]);
+
+/** Of several in one sum, without the excess or the part that is kept, which may still be open. */
 const isForCustomer = (category: string, { moved, payable }: Likely) =>
-  category === "indemnite_assurance" &&
+  forCustomers.has(category) &&
   payable.filter(isBilled).reduce((sum, { open }) => sum + open, 0) > moved;
 
 function proposeRent({ movement, rents, categories }: Likely): readonly Proposal[] {

@@ -28,7 +28,7 @@ const meanings: Readonly<Record<string, string>> = {
   immo_pret: "À un salarié ou à une autre personne, ou son remboursement",
   avance_groupe: "Versée à une société sœur ou reçue d’elle, ou son remboursement",
   avance_remboursable: "D’un organisme public, ou son remboursement",
-  affacturage: "Sur des factures cédées, à solder ensuite au compte 467",
+  affacturage: "Si aucune facture ne l’explique\u00a0; sinon, rattachez-le aux factures cédées",
   concours_bancaires_courants: "Avance de la banque sur des factures ou effets, ou rendue",
   virement_par_erreur: "Reçu ou fait par erreur, et rendu ensuite",
   dividendes_verses: "Les prélèvements sur eux (formulaire 2777) aussi",

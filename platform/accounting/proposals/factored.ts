@@ -1,0 +1,55 @@
+import { toCents } from "../records/money";
+import { inEuros, joined } from "../records/texts";
+import { saysFactor } from "./category-words";
+import { isBilled, pieceName } from "./known";
+import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
+import { type Proposal, wholePieceLine } from "./proposal";
+import { sumOf, summingUpTo } from "./summing-up";
+
+/** In percent: the rest is kept until the customer has paid. */
+const FINANCED = [90, 85, 80, 95];
+/** In days: invoices are sold when they are written. */
+const SOON = 31;
+
+/** A factor pays most of his clients' invoices at once, and the rest when their customers paid him. */
+export function proposeFactored({ movement, moved, payable }: Likely): readonly Proposal[] {
+  if (movement.amount <= 0 || !saysFactor(movement.label)) return [];
+  const billed = payable.filter((piece) => isBilled(piece) && !piece.is_foreign && piece.isBefore);
+  const cents = toCents(moved);
+  const rest = summingUpTo(
+    billed.filter(({ paid }) => paid > 0),
+    cents,
+    1,
+  );
+  if (rest) return [proposalFor(rest, cents)];
+  const unpaid = billed.filter(({ paid, apart }) => paid === 0 && apart <= SOON);
+  const [financed] = FINANCED.flatMap((percent) =>
+    // A rounded part tells its whole to the cent at best.
+    [0, 1, -1].flatMap((off) => {
+      const found = summingUpTo(unpaid, Math.round((cents * 100) / percent) + off, 1);
+      return found ? [found] : [];
+    }),
+  ).toSorted((one, other) => one.length - other.length);
+  return financed ? [proposalFor(financed, cents)] : [];
+}
+
+function proposalFor(found: readonly LikelyPiece[], cents: number): Proposal {
+  const whole = sumOf(found, 1);
+  let left = cents;
+  const lines = found.map((piece, index) => {
+    const isLast = index === found.length - 1;
+    const part = isLast ? left : Math.round((toCents(piece.open) * cents) / whole);
+    left -= part;
+    return { ...wholePieceLine(piece), amount: part / 100 };
+  });
+  return {
+    label: found.length === 1 ? found.map(pieceName).join() : `${found.length} pièces`,
+    description: joined(
+      ...found.map((piece) => joined(found.length > 1 && pieceName(piece), inEuros(piece.open))),
+      whole === cents ? "Somme exacte" : `${Math.round((100 * cents) / whole)} % financés`,
+    ),
+    lines,
+    state: "likely",
+  };
+}
