@@ -78,6 +78,16 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
     [{ id: "old", date: "2026-02-20", party: "Galerie Mistral" }],
     "old",
   ],
+  // He names one of two that he owes since before.
+  [
+    "VIR GALERIE MISTRAL FA-2026-014",
+    120,
+    [
+      { id: "new", number: "FA-2026-101", date: "2026-03-08", party: "Galerie Mistral" },
+      { id: "old debt", date: "2026-02-15", party: "Galerie Mistral", open: 240 },
+    ],
+    "old debt",
+  ],
   ["VIR STRIPE", 118.07, [{ id: "card", date: "2026-03-08", party: "Nadia Belkacem" }], "card"],
 ])("%s of %d € is for one of %o: %s", (label, amount, sales, expected) => {
   const pieces = sales.map((sale) =>

@@ -1,4 +1,4 @@
-import { isByCard, isDirectDebit, namedBy } from "../records/bank-texts";
+import { isByCard, isDirectDebit, namedBy, tellsAnother } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
@@ -62,7 +62,10 @@ export function asLikely(
     apart,
     isBefore: date <= (operation_date ?? ""),
     isWritten: date <= addDays(operation_date ?? "9999-01-01", isSent(movement) ? 0 : 3),
-    isOfFamily: isExact && namedBy(label, { thirdParty: party }) !== undefined,
+    isOfFamily:
+      isExact &&
+      namedBy(label, { thirdParty: party }) !== undefined &&
+      !tellsAnother(label, piece.number),
     isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
   };
 }
