@@ -5,7 +5,7 @@ import { isBilled, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { type Proposal, wholePieceLine } from "./proposal";
-import { sumOf, summingUpTo } from "./summing-up";
+import { summingUpTo, sumOf } from "./summing-up";
 
 /** In percent: the rest is kept until the customer has paid. */
 const FINANCED = [90, 85, 80, 95];

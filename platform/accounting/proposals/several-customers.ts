@@ -15,7 +15,7 @@ import { isBilled } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { type ProposalState, stateBy } from "./proposal";
-import { MOST_FOR_FEW, sumOf, summingUpTo } from "./summing-up";
+import { MOST_FOR_FEW, summingUpTo, sumOf } from "./summing-up";
 
 /** Pieces that come to a movement. */
 export interface Together {
@@ -28,11 +28,14 @@ export interface Together {
 /** Invoices of several customers in one sum, of whom the bank names none, or only who pays for them. */
 export function ofSeveralCustomers(likely: Likely): readonly Together[] {
   const { movement, payable } = likely;
-  if (movement.amount <= 0) return [];
-  const collected = saysCollected(movement.label) ? dueTogether(likely) : undefined;
+  const { amount, label } = movement;
+  if (amount <= 0) return [];
+  const isCollected = saysCollected(label);
+  const collected = isCollected ? dueTogether(likely) : undefined;
   if (collected) return [collected];
-  // One invoice of 500 is likelier than 200 and 300 of others.
-  const isOne = payable.some(({ isExact }) => isExact);
+  // One invoice of 500 is likelier than 200 and 300 of others, unless the bank tells of several.
+  const isOne =
+    payable.some(({ isExact }) => isExact) && !(isCollected && (collectedCount(label) ?? 1) > 1);
   const found = isOne ? undefined : (ofNobody(likely) ?? ofOnePayer(likely));
   return found ? [found] : [];
 }
@@ -48,10 +51,12 @@ function dueTogether(likely: Likely): Together | undefined {
     const late = day && piece.due && isBilled(piece) ? daysBetween(piece.due, day) : Infinity;
     return late >= -COLLECTED.before && late <= COLLECTED.after;
   });
+  const count = collectedCount(movement.label) ?? 0;
   const left = summingUpTo(due, sumOf(due, 1) - toCents(moved), 1);
-  const found = left
-    ? due.filter((piece) => !left.includes(piece))
-    : lessCredits(due, likely, collectedCount(movement.label));
+  const found =
+    left && due.length - left.length >= count
+      ? due.filter((piece) => !left.includes(piece))
+      : lessCredits(due, likely, count);
   return found && found.length > 1 ? { party: "", found, state: "likely" } : undefined;
 }
 

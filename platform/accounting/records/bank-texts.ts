@@ -75,7 +75,8 @@ export const saysCollected = (label: string) =>
 
 /** How many cheques, debits or bills of exchange a lot holds: "REMISE PRLV SEPA CORE 09 NB OPE 4". */
 export function collectedCount(label: string): number | undefined {
-  const told = /\b(\d{1,2}) (?:effets?|cheques?|chqs?|prlv|prelevements?|ope\w*)\b|\bnb (?:ope|rem|prlv|chq|effet)\w* (\d{1,3})\b/;
+  const told =
+    /\b(\d{1,2}) (?:effets?|cheques?|chqs?|prlv|prelevements?|ope\w*)\b|\bnb (?:ope|rem|prlv|chq|effet)\w* (\d{1,3})\b/;
   const [, before, after] = told.exec(spelledAlike(label)) ?? [];
   return Number(after ?? before) || undefined;
 }
