@@ -17,12 +17,14 @@ const lot = [
   sale("c", 95.2, { due }),
   sale("later", 405.7, { due: "2026-04-09" }),
   sale("untold", 1195),
+  sale("other", 395),
 ];
 const credit = piece("credit", { nature: "AVOIR_CLIENT", party: "Maison a", open: 80 });
 
 test.each<[string, string, number, readonly string[]]>([
   ["all that are due", "REMISE PRLV SEPA CORE 09 NB OPE 3", 1205.7, ["a", "b", "c"]],
   ["but for one", "REMISE LCR 2 EFFETS", 895.2, ["a", "c"]],
+  ["several, though one invoice has their sum", "REMISE LCR 2 EFFETS", 1195, ["a", "other"]],
   ["less what one sent back", "ENCAISSEMENT EFFETS 5335", 1125.7, ["a", "b", "c", "credit"]],
   ["less a fee, which no bank keeps of them", "REMISE PRELEVEMENTS SEPA", 1190, []],
 ])("customers' debits and bills of exchange come for %s", (_, label, amount, expected) => {

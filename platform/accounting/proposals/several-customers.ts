@@ -79,12 +79,13 @@ function ofNobody(likely: Likely): Together | undefined {
   const own = payable
     .filter(wasThere)
     .toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other)));
-  const found = lessCredits(own, likely, collectedCount(label));
+  const least = collectedCount(label);
+  const found = lessCredits(own, likely, least);
   if (!found || found.length < 2) return undefined;
   /** Flat prices come to a sum in several ways. */
   const isOneOfSeveral = found.some((piece) => {
     const others = own.filter((one) => one !== piece);
-    const another = summingUpTo(others, toCents(moved), 1);
+    const another = summingUpTo(others, toCents(moved), 1, least);
     return another !== undefined && another.length <= found.length;
   });
   const isChance = own.length > MOST_FOR_FEW && found.length > FEW;
