@@ -25,6 +25,7 @@ export function stateFor(
   isFormerLikely: boolean,
 ): ProposalState {
   const { movement, moved, instalments } = likely;
+  if (piece.isDeposit) return piece.isNamed ? "sure" : "likely";
   const isBesideOthers = isOneOfSeveral(piece, likely, isFormerLikely);
   /** Who sold something before may have bought something now. */
   const isOtherSum = piece.open === 0 && !piece.isAlong && piece.paid !== moved;

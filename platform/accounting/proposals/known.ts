@@ -36,6 +36,8 @@ export interface PayablePiece {
     /** Of several platforms, whose parts the till doesn't tell. */
     readonly is_shared?: boolean;
   } | null;
+  /** Ids of the movements that paid its deposit, which has no bill of its own. */
+  readonly deposits?: readonly string[] | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;

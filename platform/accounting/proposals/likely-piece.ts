@@ -30,6 +30,8 @@ export interface LikelyPiece extends PayablePiece {
   /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
   readonly isOfFamily: boolean;
   readonly isPaidAgain: boolean;
+  /** Weeks before the invoice that takes it off. */
+  readonly isDeposit: boolean;
 }
 
 /** Whoever gets the money took it himself. */
@@ -67,6 +69,7 @@ export function asLikely(
       namedBy(label, { thirdParty: party }) !== undefined &&
       !tellsAnother(label, piece.number),
     isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
+    isDeposit: open > 0 && isAlong && (piece.deposits?.includes(movement.id) ?? false),
   };
 }
 

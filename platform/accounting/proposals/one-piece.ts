@@ -36,6 +36,7 @@ export function proposePiece(
       piece.open === 0 && !piece.isAlong && "Remboursement\u00a0?",
       piece.is_overpaid && "Trop réglée",
       piece.isExact && "Montant exact",
+      piece.isDeposit && "Acompte qu’elle déduit",
       rounding !== 0 && "À l’arrondi près",
       kept > 0 && `Moins ${inEuros(kept)} de frais\u00a0?`,
       piece.isNamed && toldWords[piece.isNumbered ? "number" : "name"],

@@ -23,11 +23,14 @@ export function openPieces(
     closings.length > 0 && isOfTill(party) && (!isBefore || isCounted);
   return {
     ...parts,
+    byDeposit: payable.filter(({ isDeposit }) => isDeposit),
     /** Its name and its amount. */
-    byBoth: payable.filter(({ isExact, isNamed }) => isExact && isNamed).toSorted(byAge(movement)),
+    byBoth: payable
+      .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
+      .toSorted(byAge(movement)),
     /** Its amount or its name alone. */
     byOne: payable
-      .filter((piece) => piece.isExact !== piece.isNamed && !told.has(piece.id))
+      .filter((piece) => piece.isExact !== piece.isNamed && !piece.isDeposit && !told.has(piece.id))
       .filter((piece) => !instalments.includes(piece) && !parts.byInsurer.includes(piece))
       .filter((piece) => !isUnlikely(piece, likely) && !isOfOtherDay(piece))
       .toSorted(

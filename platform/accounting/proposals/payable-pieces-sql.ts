@@ -27,6 +27,7 @@ const settledPiece: Columns = {
   says: "NULL",
   means: "NULL",
   orders: "NULL",
+  deposits: "NULL",
   open: "0",
   paid: "coalesce(document.amount, 0)",
   // Who was paid for what was taken back owes it.
@@ -45,6 +46,8 @@ const openPiece: Columns = {
       ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
+  deposits:
+    "CASE document.metadata #>> '{answers,deposit_invoiced,answer}' WHEN 'paid' THEN document.metadata #> '{answers,deposit_invoiced,about}' END",
   open: "abs(left_to_pay)",
   paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE document.amount - left_to_pay END",
   is_overpaid: "left_to_pay < 0",
@@ -68,6 +71,7 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   says: "NULL",
   means: "NULL",
   orders: "NULL",
+  deposits: "NULL",
   open: "abs(debt.open)",
   paid: "greatest(abs(debt.owed) - abs(debt.open), 0)",
   is_overpaid: "false",

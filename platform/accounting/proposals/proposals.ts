@@ -29,6 +29,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const ofBefore = (place: FormerPlace) => (former?.place === place ? [former.proposal] : []);
   const found = [
     ...netClosing.sure,
+    ...open.byDeposit,
     ...open.byBoth,
     ...likely.instalments,
     ...together,

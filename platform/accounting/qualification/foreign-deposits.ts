@@ -34,7 +34,8 @@ export async function takenOffAbroad(
     piece.answers.deposit_invoiced?.answer === onlyPaid && payments.some(({ isOwn }) => isOwn);
   const [deposit, other] = (await depositsLeft(tx, piece)).values();
   if (isTold || (!deposit && payments.length > 0)) {
-    return { answer: onlyPaid, data: invoiceData(sold, has_taxes, add(printed.total, price)) };
+    const data = invoiceData(sold, has_taxes, add(printed.total, price));
+    return { answer: onlyPaid, payments: payments.map(({ id }) => id), data };
   }
   const rate = Number(own.booking_rate);
   const worth = deposit && rate ? convert(deposit, 1 / rate) : price;
@@ -46,5 +47,5 @@ export async function takenOffAbroad(
     ...rest,
     { ...taken, net: negate(worth) },
   ];
-  return { answer: "billed", data: invoiceData(lines, has_taxes, printed.total) };
+  return { answer: "billed", payments: [], data: invoiceData(lines, has_taxes, printed.total) };
 }

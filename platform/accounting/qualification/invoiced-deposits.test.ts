@@ -180,6 +180,16 @@ async function pay(month: number, montant: number) {
   };
 }
 
+/** What the one open movement is likely for. */
+async function proposed() {
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const [open] = movements as { likely: { doubtful?: true; items: { document_id: string }[] }[] }[];
+  return open?.likely.map(({ doubtful, items }) => ({
+    id: items[0]?.document_id,
+    isSure: !doubtful,
+  }));
+}
+
 const answer = (document_id: string, code: string, action: string) =>
   desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution: { action } });
 
@@ -198,6 +208,7 @@ test.each(["before its invoice", "after its invoice", "after its invoice was app
       expect(asked?.description).toMatch(/1.440,00.€ .* payé sans facture d’acompte/);
       await answer(id, "deposit_changed", "again");
     }
+    expect(await proposed()).toMatchObject([{ id, isSure: true }]);
     await deposit(id);
     await (await pay(6, 3360))(id);
     await desk.approveAll();

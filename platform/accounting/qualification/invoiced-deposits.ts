@@ -22,7 +22,12 @@ import {
 } from "../records/money";
 import { takenOffAbroad } from "./foreign-deposits";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
-import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid-deposits";
+import {
+  countedDepositQuestions,
+  type EarlyPayment,
+  findEarlyPayments,
+  paymentsOf,
+} from "./paid-deposits";
 import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
 
 /** Most pieces that a cumulated invoice adds up. */
@@ -127,20 +132,25 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   let lines = printed.lines.filter((line) => !takesOff(line));
   // Instalments of energy are payments of the bill that adds them up.
   if (printed.side === "purchase" && printed.category === "energie" && spare === 0) {
-    return { answer: onlyPaid, invoices: [], data: invoiceData(lines, has_taxes), isNamed: true };
+    const data = invoiceData(lines, has_taxes);
+    return { answer: onlyPaid, payments: [], invoices: [], data, isNamed: true };
   }
   const former = await formerPieces(tx, piece);
   const isToldPaid = answers.deposit_invoiced?.answer === onlyPaid;
-  let payments = await findEarlyPayments(tx, piece);
+  const payments = await findEarlyPayments(tx, piece);
+  const taken = new Set<EarlyPayment>();
   const invoices = new Set<Former>();
   let isNamed = true;
   let paid = noCents;
   const deposits = printed.lines.filter(takesOff).flatMap((line) => {
     const sum = negate(line.net);
     const price = add(sum, negate(line.vat));
-    const found = paymentsOf(price, payments);
+    const found = paymentsOf(
+      price,
+      payments.filter((one) => !taken.has(one)),
+    );
     const leaveToPayments = () => {
-      payments = payments.filter((one) => !found.includes(one));
+      for (const one of found) taken.add(one);
       paid = add(paid, price);
       return [];
     };
@@ -168,7 +178,8 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
   const data = invoiceData(left, has_taxes, add(printed.total, paid));
   const answer = invoices.size > 0 ? "billed" : onlyPaid;
-  return { answer, invoices: [...invoices], data, isNamed };
+  const paidBy = [...taken].map(({ id }) => id);
+  return { answer, payments: paidBy, invoices: [...invoices], data, isNamed };
 }
 
 interface TakingOff {
@@ -217,12 +228,13 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
   };
   const invoice = { ...taking, isDeposit: false, net: sum, total: read.total ?? noCents };
   const isNamed = named !== undefined;
-  return { answer: "billed", invoices: [invoice], data, isNamed, isLate: true };
+  return { answer: "billed", payments: [], invoices: [invoice], data, isNamed, isLate: true };
 }
 
-const aboutOf = (piece: Piece, { invoices }: Billed) => [
+const aboutOf = (piece: Piece, { invoices, payments }: Billed) => [
   ...subjectOf("deposit_invoiced", piece.read),
   ...invoices.map(({ id }) => id),
+  ...payments,
 ];
 
 /**
@@ -241,8 +253,10 @@ export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boo
     return told !== undefined;
   }
   const { answer, data } = found;
-  if (isDeepStrictEqual(told?.data, data)) return false;
-  await remember(tx, piece.id, "deposit_invoiced", { answer, about: aboutOf(piece, found), data });
+  const about = aboutOf(piece, found);
+  const isSame = isDeepStrictEqual(told?.data, data);
+  if (isSame && found.payments.every((id) => told?.about?.includes(id))) return false;
+  await remember(tx, piece.id, "deposit_invoiced", { answer, about, data });
   return true;
 }
 

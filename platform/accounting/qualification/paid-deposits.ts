@@ -14,7 +14,8 @@ import { onlyPaid, takesOff } from "./taken-off";
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;
 
-interface EarlyPayment {
+export interface EarlyPayment {
+  readonly id: string;
   readonly label: string;
   readonly amount: Cents;
   /** Somebody told that it pays this invoice. */
@@ -33,13 +34,14 @@ export async function findEarlyPayments(
 ): Promise<readonly EarlyPayment[]> {
   if (read.kind !== "invoice" || read.side !== "purchase" || !thirdPartyId) return [];
   const paid = await tx.all<{
+    readonly id: string;
     readonly label: string;
     readonly payee: string | null;
     readonly supplier: string;
     readonly amount: number;
     readonly is_own: boolean;
   }>(
-    `SELECT concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS supplier,
+    `SELECT txn.id, concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS supplier,
        txn.amount, coalesce(is_own, false) AS is_own
      FROM bank_transaction txn JOIN document statement ON statement.id = document_id
      JOIN third_party party ON party.id = $1
@@ -52,10 +54,10 @@ export async function findEarlyPayments(
      ORDER BY value_date DESC, txn.id`,
     [thirdPartyId, id, read.date],
   );
-  return paid.flatMap(({ label, payee, supplier, amount, is_own: isOwn }) => {
+  return paid.flatMap(({ id, label, payee, supplier, amount, is_own: isOwn }) => {
     const isNamed = namedBy(label, { thirdParty: supplier }) !== undefined;
     const isLikely = isOwn || isNamed || payee === null || saysAdvance(label);
-    return isLikely ? { label, amount: abs(toCents(amount)), isOwn, isNamed } : [];
+    return isLikely ? { id, label, amount: abs(toCents(amount)), isOwn, isNamed } : [];
   });
 }
 

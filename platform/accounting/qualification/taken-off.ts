@@ -12,6 +12,8 @@ export const onlyPaid = "paid";
 /** What an invoice says once it is known what its deposits were. */
 export interface TakenOff {
   readonly answer: "billed" | typeof onlyPaid;
+  /** Ids of the movements by which deposits were paid. */
+  readonly payments: readonly string[];
   readonly data: Data;
 }
 
