@@ -90,6 +90,21 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   expect(named(prepared?.to_check ?? [])).toHaveLength(4);
 });
 
+test("a deposit paid on a quote leaves no odd VAT on an invoice that prints the rest alone", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const paid = statement(["02-12", "VIR QUINCAILLERIE MERLE ACOMPTE", -360]);
+  const [txn_id] = await openMovements(desk, await paid.tell(desk));
+  const printed = { ...numbered("A-1"), ...lessDeposit, montants: taxed(700) };
+  const document_id = await bill(printed).tell(desk);
+  const items = [{ role: "PAYMENT", document_id, amount_eur: 360 }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await desk.approveAll();
+  expect(await desk.balances("^445")).toEqual({ 44566: 200 });
+  expect(await remarksOf(desk, "03")).not.toContainEqual(expect.stringContaining("Merle"));
+});
+
 test("a bill that was paid while its supplier is owed the same since the former books is named", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());

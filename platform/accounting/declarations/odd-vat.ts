@@ -80,7 +80,10 @@ const signs = {
       WHERE header_id = header.id AND account_code ~ '^445(6[26]|8)') AS deducted
     CROSS JOIN LATERAL (
       SELECT round(sum((net->>'montant_ht')::numeric * rate.code::numeric) / 100, 2) AS most
-      FROM jsonb_path_query(extract_json, '$.montants.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
+      -- Less a deposit that was only paid, an invoice prints a part of what it counts.
+      FROM jsonb_path_query(
+        coalesce(document.metadata #> '{answers,deposit_invoiced,data,montants}', extract_json->'montants'),
+        '$.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
       JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = net->>'taux_tva') AS told
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
   // The same sum is owed to him, or by him, since the books of before, whose VAT isn't due with it.
