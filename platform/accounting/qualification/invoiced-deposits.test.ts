@@ -247,3 +247,34 @@ test.each([
     expect(await desk.balances()).toEqual(purchases);
   },
 );
+
+test("an invoice that is taken back leaves its deposit to the corrected one", async () => {
+  const deposit = await pay(3, 1440);
+  const { id: document_id } = await begin(quoted);
+  await deposit(document_id);
+  await (await pay(6, 3360))(document_id);
+  await desk.approveAll();
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id });
+  await begin({ ...quoted, number: "F-3" });
+  await desk.approveAll();
+  expect(await desk.balances()).toEqual(purchases);
+});
+
+test("of two deposits at one price one has its bill, and is taken off once", async () => {
+  const ordered = { ...quoted, less: ["Acompte facture F-1", 1200] } as const;
+  const first = await begin({
+    kind: "ACOMPTE",
+    side: "FOURNISSEUR",
+    number: "F-1",
+    month: 2,
+    ht: 1200,
+  });
+  await (await pay(2, 1440))(first.id);
+  const other = await pay(3, 1440);
+  await desk.approveAll();
+  const invoices = [await begin({ ...quoted, number: "F-3" }), await begin(ordered)];
+  await other(invoices[0]?.id ?? "");
+  for (const [index, { id }] of invoices.entries()) await (await pay(6 + index, 3360))(id);
+  await desk.approveAll();
+  expect(await desk.balances()).toEqual({ 512: -9600, 611: 8000, 44566: 1600 });
+});

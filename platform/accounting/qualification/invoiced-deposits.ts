@@ -37,6 +37,7 @@ interface Former {
   readonly id: string;
   readonly number: string | undefined;
   readonly isDeposit: boolean;
+  readonly isApproved: boolean;
   /** What it was the first to bill, without VAT. */
   readonly net: Cents;
   readonly total: Cents;
@@ -70,7 +71,7 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
     ).map((one) => [one.id, one]),
   );
   return rows.flatMap((row) => {
-    const facts = pieces.get(row.id)?.facts;
+    const { facts, stage } = pieces.get(row.id) ?? {};
     if (facts?.kind !== "invoice" || facts.total === undefined) return [];
     const isDeposit =
       facts.variant === "advance" ||
@@ -79,6 +80,7 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
       id: row.id,
       number: facts.number,
       isDeposit,
+      isApproved: stage === "done",
       net: netOf(facts.lines),
       total: facts.total,
     };
@@ -164,7 +166,11 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
       return line;
     }
     const meant = named.length > 0 ? named : comingTo(former, sum);
-    if (meant.length === 0 && found.length > 0) return leaveToPayments();
+    // Another invoice took off the deposit of this sum: this one had no bill.
+    const isUsed = meant.every(
+      ({ isDeposit, isApproved, id }) => isDeposit && isApproved && !open.has(id),
+    );
+    if (named.length === 0 && isUsed && found.length > 0) return leaveToPayments();
     const billed = meant.filter(({ isDeposit }) => !isDeposit);
     if (billed.length === 0) return line;
     for (const one of billed) invoices.add(one);
@@ -226,7 +232,13 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
       lineData({ ...line, category: advanceCategory, ordered: line.category }),
     ),
   };
-  const invoice = { ...taking, isDeposit: false, net: sum, total: read.total ?? noCents };
+  const invoice = {
+    ...taking,
+    isDeposit: false,
+    isApproved: true,
+    net: sum,
+    total: read.total ?? noCents,
+  };
   const isNamed = named !== undefined;
   return { answer: "billed", payments: [], invoices: [invoice], data, isNamed, isLate: true };
 }

@@ -46,11 +46,12 @@ export async function findEarlyPayments(
      FROM bank_transaction txn JOIN document statement ON statement.id = document_id
      JOIN third_party party ON party.id = $1
      LEFT JOIN reconciliation_group recon ON txn_id = txn.id
-     CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces
-       FROM reconciliation_item WHERE group_id = recon.id) AS told
+     CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces,
+         bool_and(piece.stage = 'reversed') AS is_taken_back
+       FROM reconciliation_item LEFT JOIN document piece ON piece.id = doc_id WHERE group_id = recon.id) AS told
      WHERE txn.amount < 0 AND value_date BETWEEN $3::date - ${ORDERED_AHEAD} AND $3::date - 1
        AND counts(statement) AND NOT ${isInFormerBooks("txn")}
-       AND (recon.id IS NULL OR is_own OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
+       AND (recon.id IS NULL OR is_own OR is_taken_back OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
      ORDER BY value_date DESC, txn.id`,
     [thirdPartyId, id, read.date],
   );
