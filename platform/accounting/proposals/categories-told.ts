@@ -42,6 +42,7 @@ export const isOnManagersDay = ({
 const isOfFunds = ({ category }: DirectCategory) => category === "urssaf";
 const isOfInsurer = ({ category }: DirectCategory) => category === "assurance";
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
+const saysReturned = /\b(rest\w*|retour\w*|rendue?|remb\w*)\b/;
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
 
 /** The categories that the bank's text of a movement means. */
@@ -85,8 +86,10 @@ export function categoriesTold(
   const isLikelier = hasStaff ? isOfFunds : isOfInsurer;
   if (isOfMutual) told.sort((one, other) => Number(isLikelier(other)) - Number(isLikelier(one)));
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
-  // A deposit that leaves is mostly that of the company's own lease.
-  if (isPaid) told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
+  // A deposit that leaves, or comes back, is mostly that of the company's own lease.
+  if (isPaid !== saysReturned.test(said)) {
+    told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
+  }
   // Without payslips of his own, what he calls his wages is money that he takes.
   if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {
     return fitting.filter(({ category }) => category === "remuneration_gerant");
