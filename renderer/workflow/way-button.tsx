@@ -5,6 +5,7 @@ import { useDialog } from "../kit/dialog/stack";
 import { OutlineIcon } from "../kit/icons/outline-icon";
 import { DropdownMenu } from "../kit/menu/menus";
 import type { Way } from "./ways";
+import "./way-button.css";
 
 /** Waits until the click before is answered. */
 export function WayButton(props: { readonly way: Way }) {
@@ -46,7 +47,7 @@ export function WayButton(props: { readonly way: Way }) {
             <OutlineIcon name="chevron-down" size={14} />
           </DropdownMenu.Trigger>
           <DropdownMenu.Portal>
-            <DropdownMenu.Content class="tolvo-work-menu">
+            <DropdownMenu.Content class="tolvo-work-menu workflow-ways">
               <For each={choices()}>
                 {(choice) => (
                   <DropdownMenu.Item onSelect={() => go(choice)}>
