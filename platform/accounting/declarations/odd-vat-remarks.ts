@@ -29,7 +29,7 @@ const words = {
   },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",
-    way: "Celle d’un autre pays ne se déduit pas\u00a0: comptez-la, dans les montants de la pièce, avec ce qui est sans TVA.",
+    way: "Celle d’un autre pays ne se déduit pas\u00a0: dans les montants de la pièce, déplacez-la de «\u00a0TVA imprimée\u00a0» vers «\u00a0Montant non taxable\u00a0».",
   },
   paidBeforeOlder: {
     title: "Réglé alors que la même somme reste due d’avant la reprise des comptes",
