@@ -1,9 +1,19 @@
-import { isByCard, isDirectDebit, namedBy, tellsAnother } from "../records/bank-texts";
+import {
+  isByCard,
+  isDirectDebit,
+  namedBy,
+  tellsAnother,
+  tellsMonthOf,
+} from "../records/bank-texts";
 import { addDays } from "../records/days";
+import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { distance, isFormerDebt, type Movement, type PayablePiece } from "./known";
 import { roundingOf } from "./rounding";
+
+/** In days: the same month of another year is told with its year. */
+const HALF_A_YEAR = 180;
 
 /** A piece, with all that the movement says of it. */
 export interface LikelyPiece extends PayablePiece {
@@ -22,6 +32,8 @@ export interface LikelyPiece extends PayablePiece {
   /** In days. */
   readonly apart: number;
   readonly isBefore: boolean;
+  /** Its month is in the bank's text. Rents are often billed in the month before, and balances bear their first day. */
+  readonly isOfToldMonth: boolean;
   /**
    * By then, or soon after: some bill their subscription a day or two after they took its price. Who sends money himself
    * pays what is there.
@@ -63,6 +75,13 @@ export function asLikely(
     rounding: isAlong && told.isNamed ? roundingOf(piece, amount, apart) : 0,
     apart,
     isBefore: date <= (operation_date ?? ""),
+    isOfToldMonth:
+      told.isNamed &&
+      !isFormerDebt(piece) &&
+      !isRent(piece.category) &&
+      piece.category !== "loyer" &&
+      apart < HALF_A_YEAR &&
+      tellsMonthOf(label, date),
     isWritten: date <= addDays(operation_date ?? "9999-01-01", isSent(movement) ? 0 : 3),
     isOfFamily:
       isExact &&
@@ -73,11 +92,12 @@ export function asLikely(
   };
 }
 
-/** Who owes several bills pays the oldest first; who takes the money himself takes that of the last one. */
+/** Who owes several bills pays the one whose month he tells, else the oldest first; who takes the money himself takes that of the last one. */
 export const byAge = (movement: Movement) => (one: LikelyPiece, other: LikelyPiece) =>
   (movement.amount > 0 || isSent(movement)) &&
   [one, other].every((piece) => piece.isWritten && !isOfTill(piece.party))
-    ? (one.date ?? "").localeCompare(other.date ?? "") ||
+    ? Number(other.isOfToldMonth) - Number(one.isOfToldMonth) ||
+      (one.date ?? "").localeCompare(other.date ?? "") ||
       // Balances bear the first day, as that month's invoice does.
       Number(isFormerDebt(other)) - Number(isFormerDebt(one))
     : 0;

@@ -312,6 +312,8 @@ test.each([
   ["VIR SCI DES QUAIS", "2026-01-31", "2026-02-28", "old"],
   ["VIR SCI DES QUAIS", "2026-02-10", "2026-03-11", "old"],
   ["PRLV SCI DES QUAIS", "2026-02-10", "2026-03-11", "next"],
+  ["VIR SCI DES QUAIS FACT FEVRIER", "2026-01-31", "2026-02-28", "next"],
+  ["VIR SCI DES QUAIS FACT JANVIER", "2026-01-31", "2026-02-28", "old"],
 ])("%s pays, of two bills of one sum from %s and %s, the %s one", (label, old, next, choice) => {
   const pieces = [piece("old", { ...named, date: old }), piece("next", { ...named, date: next })];
   expect(choicesOf(suggestionsFor({ pieces }, { ...movement, label }))[0]).toBe(choice);

@@ -1,4 +1,5 @@
 import type { Cents } from "./money";
+import { monthLabel } from "./months";
 import { plainName, plainWords } from "./names";
 
 const wordsFrom = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/));
@@ -64,6 +65,10 @@ const spelledAlike = remembered((text) =>
 );
 
 const says = (text: string, words: RegExp) => words.test(spelledAlike(text));
+
+/** "VIR NETT OUEST FACT SEPTEMBRE" */
+export const tellsMonthOf = (label: string, day: string) =>
+  says(label, new RegExp(`\\b${plainWords(monthLabel(day)).split(" ")[0]}\\b`));
 
 /** A deposit of some, or one that was written. */
 export const saysCheques = (label: string) => says(label, /\b(cheques?|chqs?)\b/);
