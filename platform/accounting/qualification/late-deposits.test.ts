@@ -111,14 +111,14 @@ test("a late deposit is asked about while the cash that paid its invoice waits f
   expect(await desk.balances()).toEqual({ 512: 240, 530: 960, 706: -1000, 44571: -200 });
 });
 
-test("a deposit of December is no odd balance once January's invoice takes it off", async () => {
+test("a deposit of September is no odd balance once January's invoice takes it off", async () => {
   const [period] = await desk.books.rows<{ period_id: string }>(
     "SELECT id AS period_id FROM period WHERE type = 'EXERCICE' AND start_date = $1",
     [`${desk.year}-01-01`],
   );
   const odd = async () =>
     JSON.stringify(await desk.books.done("workflow_status", period)).includes("4191");
-  await pay("12", await bring("ACOMPTE", "CLIENT", "12-10", 500), 600);
+  await pay("09", await bring("ACOMPTE", "CLIENT", "09-10", 500), 600);
   await desk.approveAll();
   expect(await odd()).toBe(true);
   const date_facture = `${Number(desk.year) + 1}-01-01`;
