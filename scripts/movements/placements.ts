@@ -39,8 +39,15 @@ const guarantee: Strand = ({ company: { bank, months }, chance }) => {
     return [{ movements }];
   }
   const amount = chance.between(5, 40) * 100;
-  const told = { day: start, name: "SCI des Remparts", motive: "Dépôt de garantie", chance };
-  return [{ movements: [due(kind, start, bank.sent(told), -amount, "immo_depot_caution")] }];
+  const name = "SCI des Remparts";
+  const is = "immo_depot_caution";
+  const label = bank.sent({ day: start, name, motive: "Dépôt de garantie", chance });
+  const paid = due(kind, start, label, -amount, is);
+  if (chance.happens(50)) return [{ movements: [paid] }];
+  const day = addDays(start, chance.between(40, 120));
+  const motive = chance.oneOf(["Restitution dépôt de garantie", "Remb caution"]);
+  const back = bank.received({ day, name, motive, chance });
+  return [{ movements: [paid, due(kind, day, back, amount, is)] }];
 };
 
 /** A founder's holding bills its subsidiary, lends it money and gets it back: one name for all of it. */
