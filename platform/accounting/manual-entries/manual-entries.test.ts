@@ -365,6 +365,7 @@ test("a result is allocated once, in one entry or in several", async () => {
 test("what a closing brought is allocated in parts, also when the year was opened again in between", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
+  await own.books.prepare("UPDATE company SET legal_form = 'SAS'");
   const type_od = "affectation_resultat";
   const [exercise] = await own.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
@@ -396,10 +397,12 @@ test("what a closing brought is allocated in parts, also when the year was opene
       lignes,
     });
   /** As the plan proposes it, once. */
-  const allocateRest = async (debit: number) => {
+  const allocateRest = async (debit: number, reserve: number) => {
     const { entry } = await own.done("od_manual_action", "SUGGEST", { type_od });
     const { lignes } = entry as { readonly lignes: readonly object[] };
     expect(lignes[0]).toMatchObject({ compte: "120", debit });
+    // A twentieth of the whole result, whatever was decided before.
+    expect(lignes).toContainEqual(expect.objectContaining({ compte: "1061", credit: reserve }));
     expect(await allocate(lignes)).toMatchObject({ status: "OK" });
     expect(await allocate(lignes)).toMatchObject({ status: "ERROR" });
     await own.approveAll();
@@ -411,11 +414,11 @@ test("what a closing brought is allocated in parts, also when the year was opene
     { compte: "457", credit: 4000 },
   ];
   expect(await allocate(dividends)).toMatchObject({ status: "OK" });
-  await allocateRest(4500);
+  await allocateRest(4500, 425);
   await ofYear("REOPEN");
   await sell(700);
   await ofYear("CLOSE");
-  await allocateRest(595);
+  await allocateRest(595, 29.75);
 });
 
 test("closing the year names what takes an accrual back, as long as nobody has approved it", async () => {

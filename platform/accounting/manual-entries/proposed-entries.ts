@@ -23,7 +23,12 @@ export interface Part {
 }
 
 /** Euros by account: debits less credits. */
-type Balances = readonly { readonly account: string; readonly amount: number }[];
+type Balances = readonly {
+  readonly account: string;
+  readonly amount: number;
+  /** What the exercise began with: as much, unless told. */
+  readonly opened?: number;
+}[];
 
 type Named = Pick<PeriodRecord, "label">;
 
@@ -60,17 +65,28 @@ function carriedForward(amount: Cents, balances: Balances): Part[] {
   ];
 }
 
-/** Of a profit a twentieth, less earlier losses, until the reserve is a tenth of the capital. */
+/**
+ * Of a profit a twentieth, less earlier losses, until the reserve is a tenth of the capital: of the whole one, in
+ * however many parts its owners decide on it.
+ */
 export function legalReserve(balances: Balances, legalForm: string | null | undefined): Cents {
-  const sum = (accounts: RegExp) => sumOf(held(balances, accounts));
+  const credit = (all: Balances, accounts: RegExp) => negate(sumOf(held(all, accounts)));
+  const left = credit(balances, /^12/);
   const isBound = /^(SARL|EURL|SASU?|SA)$/.test(legalForm ?? "");
-  const profit = subtract(negate(sum(/^12/)), sum(/^119/));
-  if (!isBound || profit <= 0) return noCents;
-  const capital = negate(sum(/^101/));
-  const missing = subtract(share(capital, 10), negate(sum(/^1061/)));
+  if (!isBound || left <= 0) return noCents;
+  const opening = balances.map(({ account, amount, opened = amount }) => ({
+    account,
+    amount: opened,
+  }));
+  // Somebody may have entered the result by hand.
+  const before = credit(opening, /^12/) > 0 ? opening : balances;
+  const profit = add(credit(before, /^12/), credit(before, /^119/));
+  const capital = credit(balances, /^101/);
+  const missing = subtract(share(capital, 10), credit(before, /^1061/));
   // Books that were taken over in part may lack the capital.
-  if (capital <= 0) return share(profit, 5);
-  return Math.max(Math.min(share(profit, 5), missing), 0) as Cents;
+  const due = capital <= 0 ? share(profit, 5) : Math.min(share(profit, 5), missing);
+  const given = subtract(credit(balances, /^1061/), credit(before, /^1061/));
+  return Math.max(Math.min(due - given, left), 0) as Cents;
 }
 
 /** The result of the former year, carried forward but for what the law puts in reserve. */

@@ -73,7 +73,11 @@ interface Undecided {
   readonly label: string;
   readonly day: Day;
   readonly legal_form: string | null;
-  readonly balances: readonly { readonly account: string; readonly amount: number }[];
+  readonly balances: readonly {
+    readonly account: string;
+    readonly amount: number;
+    readonly opened: number;
+  }[];
 }
 
 /** The oldest result that its owners have still to decide on, as the plan proposes it. */
@@ -84,10 +88,11 @@ async function allocationToDecide(tx: Reader): Promise<ProposedEntry | undefined
      FROM period exercise
      JOIN period former ON former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
      CROSS JOIN LATERAL (
-       SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount)) AS balances,
+       SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount, 'opened', opened)) AS balances,
          sum(amount) FILTER (WHERE account LIKE '12%') AS result
        FROM (
-         SELECT min(account_code) AS account, sum(debit - credit) AS amount
+         SELECT min(account_code) AS account, sum(debit - credit) AS amount,
+           coalesce(sum(debit - credit) FILTER (WHERE journal_code = 'AN'), 0) AS opened
          FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
          WHERE exercise_id = exercise.id AND decision <> 'REJECTED'
            AND (account_code LIKE '10%' OR account_code LIKE '11%' OR account_code LIKE '12%')

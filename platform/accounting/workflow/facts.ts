@@ -121,7 +121,9 @@ export interface AccountBalance {
   readonly exercise_id: string;
   readonly account: string;
   readonly amount: number;
-  /** More than what the exercise began with. */
+  /** What the exercise began with. */
+  readonly opened?: number;
+  /** More than that. */
   readonly moved: boolean;
   /** The part that belongs to no third party. */
   readonly nameless: number;

@@ -310,6 +310,7 @@ const balances = `
     -- Equipment that nobody booked: its account may hold nothing at all.
     SELECT exercise.id, account_code, 0, 'AN', NULL FROM fixed_asset, exercise WHERE has_ended)
   SELECT exercise_id, min(account_code) AS account, sum(amount) AS amount,
+    coalesce(sum(amount) FILTER (WHERE journal_code = 'AN'), 0) AS opened,
     bool_or(journal_code <> 'AN') AS moved,
     coalesce(sum(amount) FILTER (WHERE third_party_id IS NULL), 0) AS nameless,
     (SELECT label FROM ref_account WHERE min(account_code) LIKE code || '%'
