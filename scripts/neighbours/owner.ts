@@ -107,7 +107,8 @@ export async function openOwner() {
         left.add(keyOf(found));
         const chosen = manner.choose(found, (piece) => papers.get(piece));
         if (!chosen || asked.length === patience) continue;
-        const { code, description, resolution_schema: schema, about = [] } = question;
+        const { code, description, resolution_schema: schema } = question;
+        const about = (question.about ?? []).filter((one) => !one.includes(": "));
         const before = answered.get(`${id} ${code}`);
         if (before && about.every((one) => before.has(one))) again += 1;
         answered.set(`${id} ${code}`, new Set([...(before ?? []), ...about]));

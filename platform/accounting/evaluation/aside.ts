@@ -2,10 +2,8 @@ import type { Reader, Transaction } from "../core/database";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
 import { isStillCounted } from "../reconciliation/billed-payouts";
-import { isStillTold } from "../reconciliation/same-sales";
 import { billOf } from "./deliveries";
 import { doubts } from "./doubts";
-import { arePaidApart } from "./paid-apart";
 import type { Aside } from "./put-aside";
 import { isOriented } from "./questions";
 import { isStillTwin } from "./surroundings";
@@ -60,8 +58,6 @@ const isStillSo: Readonly<Partial<Record<AnswerCode, IsStillSo>>> = {
   bank_statement_duplicate: (tx, _piece, about) => isStillTwin(tx, about),
   // The money pays what counts these sales.
   payout_billed: (tx, _piece, about) => isStillCounted(tx, about),
-  payment_counted: async (tx, { id }, about) =>
-    !(await arePaidApart(tx, [id, ...about])) && isStillTold(tx, about),
   // Its bill is looked for anew.
   delivery_unbilled: async () => false,
   orientation_undetermined: async (_tx, { facts }, _about, company) =>
@@ -82,7 +78,7 @@ async function answeredAside(
   const isSo = isStillSo[code];
   if (isSo) return (await isSo(tx, piece, about, company)) ? aside : undefined;
   const doubt = doubts.get(code);
-  if (!doubt || (await isTakenBack(tx, about))) return aside;
+  if (!doubt || (isAside(piece) && (await isTakenBack(tx, about)))) return aside;
   const asked = await doubt(tx, piece);
   return asked.length > 0 && unanswered(asked, piece).length === 0 ? aside : undefined;
 }

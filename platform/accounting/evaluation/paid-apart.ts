@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import type { TiesOf } from "../core/ties";
+import { inWork, type TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { InvoiceFacts } from "../pieces/facts";
 import { changesMovement } from "../pieces/movements";
@@ -153,6 +153,10 @@ export const doublesOf = (ids: string) => `SELECT id FROM document
       '$[*].details.context.*[*] ? (@.type() == "string")') ?| ${ids}
     AND blocking_reasons IS NOT NULL`;
 
+/** In SQL: somebody was asked whether it tells the same as another one. */
+const mayBeDouble = `(document.metadata->'answers' ?| '{duplicate_suspect,called_double}'
+  OR document.blocking_reasons @> '[{"code": "duplicate_suspect"}]') IS TRUE`;
+
 /** A statement may answer what was asked of papers before it came, or tell that one was put aside for nothing. */
 export const paidApartTies: TiesOf = (changed) => {
   const amounts = changed.where(changesMovement).rows.map(({ amount }) => Math.abs(Number(amount)));
@@ -163,6 +167,15 @@ export const paidApartTies: TiesOf = (changed) => {
     [
       amounts,
       "SELECT id FROM document WHERE amount = ANY ($) AND stage = 'rejected' AND metadata ? 'answers'",
+    ],
+    // A third paper needs a payment, or has got its own.
+    [
+      [
+        ...changed.telling("document", "amount", "doc_date", "third_party_id", "stage").ids,
+        ...changed.in("reconciliation_item").values("doc_id"),
+      ],
+      `SELECT document.id FROM document third JOIN document USING (third_party_id, amount)
+       WHERE third.id = ANY ($) AND (${inWork} OR document.stage = 'rejected') AND ${mayBeDouble}`,
     ],
   ];
 };

@@ -4,9 +4,9 @@ import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { subjectOf, toldApart } from "../pieces/answers";
-import type { Piece } from "../pieces/facts";
+import type { Facts, Piece } from "../pieces/facts";
 import { namedBy } from "../records/bank-texts";
-import type { Day } from "../records/days";
+import { type Day, endOfMonth } from "../records/days";
 import { isFine } from "../records/fines";
 import type { Nature } from "../records/labels";
 import { toEuros } from "../records/money";
@@ -27,7 +27,6 @@ export interface Twin {
   readonly isBookedSlip?: boolean;
   /** It counts for this one, which says the same and was put aside. */
   readonly aside?: string;
-  /** It bears the same number, and not that of a contract which is billed each month. */
   readonly isSameNumber?: boolean;
   /** The bank seems to show a payment for each, which a paper that isn't here yet may need. */
   readonly isMaybePaid?: true;
@@ -96,12 +95,8 @@ const ownNumber = (number: string, day: string) => `CASE
 const numberOf = (piece: string) =>
   `nullif(${ownNumber(`${piece}.metadata->>'invoice_number'`, `${piece}.doc_date`)}, '')`;
 
-const dayOf = (piece: string) => `extract(day FROM ${piece}.doc_date)`;
-
-/** In SQL: contracts have a number too, which their bills bear on the same day of each month. */
 const bearsSameNumber = `(other.third_party_id = mine.third_party_id
-  AND ${numberOf("other")} = ${numberOf("mine")}
-  AND (other.doc_date = mine.doc_date OR ${dayOf("other")} <> ${dayOf("mine")})) IS TRUE`;
+  AND ${numberOf("other")} = ${numberOf("mine")}) IS TRUE`;
 
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
@@ -126,7 +121,7 @@ export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin
   const alike = (await findAlike(tx, piece)).filter(({ id }) => !apart.includes(id));
   if (alike.length === 0) return [];
   const paid = await arePaidApart(tx, [piece.id, ...alike.map(({ id }) => id)]);
-  const twins = paid ? maybePaid(paid === "surely" ? sameNumber(alike) : alike) : alike;
+  const twins = paid ? maybePaid(paid === "surely" ? likelyOne(alike, piece.facts) : alike) : alike;
   const { answer, about } = piece.answers.duplicate_suspect ?? {};
   const same = answer === "reject" ? twins.filter(({ id }) => about?.includes(id)) : [];
   return same.length > 0 ? same : twins;
@@ -135,11 +130,21 @@ export async function findTwins(tx: Reader, piece: Piece): Promise<readonly Twin
 const maybePaid = (twins: readonly Twin[]): readonly Twin[] =>
   twins.map((one) => ({ ...one, isMaybePaid: true }));
 
-/** A paper's own number is that of no more than one other. */
-function sameNumber(alike: readonly Twin[]): readonly Twin[] {
+/**
+ * What says so itself, whatever the bank shows: a bill and the card's slip of its day, or two papers with one number. That
+ * of a customer or a contract comes each month, or on more of them.
+ */
+function likelyOne(alike: readonly Twin[], { date: own }: Facts): readonly Twin[] {
+  const slips = alike.filter((one) => (one.isBill || one.isBookedSlip) && one.date === own);
   const same = alike.filter(({ isSameNumber }) => isSameNumber);
-  return new Set(same.map(({ date }) => date)).size === 1 ? same : [];
+  const [date, another] = new Set(same.map((one) => one.date));
+  const isOfSeries =
+    another !== undefined || (date !== own && placeInMonth(date) === placeInMonth(own));
+  return slips.length > 0 || isOfSeries ? slips : same;
 }
+
+const placeInMonth = (day: Day | null | undefined) =>
+  day && (day === endOfMonth(day) ? "last" : day.slice(-2));
 
 /**
  * The invoice that a card's slip paid. Had it paid another purchase, the bank's movement would ask for that one's paper.

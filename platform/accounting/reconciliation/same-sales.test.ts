@@ -281,3 +281,15 @@ test("the likely answer stands first: together, customers are billed for all tha
   await sale(desk, "04-30", "École du Port", taxed(40), { numero_facture: "F-14" });
   expect(await firstAnswers()).toEqual([{ first: "same" }]);
 });
+
+test("a statement that was put aside comes back when the closing turns out to count other sales", async () => {
+  await desk.restart();
+  const till = await closing(desk, "03-31", 1500);
+  const cards = await cardReader(desk, taxed(1250));
+  await answerAll(desk);
+  expect(await desk.stageOf(cards)).toBe("rejected");
+  await desk.correct(till, { description: "Caisse de mars" });
+  expect(await desk.stageOf(cards)).toBe("rejected");
+  await desk.correct(till, { montants: taxed(310) });
+  expect(await desk.stageOf(cards)).not.toBe("rejected");
+});

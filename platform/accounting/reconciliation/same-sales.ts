@@ -216,16 +216,6 @@ export async function passPayoutsOn(tx: Transaction, statement: string, to: Same
   }
 }
 
-/** Whether all that it was put aside for still counts. */
-export async function isStillTold(tx: Reader, about: readonly string[]): Promise<boolean> {
-  const ids = about.filter((one) => !one.includes(" "));
-  const found = await tx.first<{ all: boolean }>(
-    'SELECT count(*) = $2 AS "all" FROM document WHERE id = ANY ($1) AND counts(document)',
-    [ids, ids.length],
-  );
-  return ids.length > 0 && found?.all === true;
-}
-
 const isAnswered = (change: RowChange) =>
   "payment_counted" in Object(Object(Object(rowOf(change).metadata).answers));
 
