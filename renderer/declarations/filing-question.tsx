@@ -14,6 +14,7 @@ import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
 import { preparedReturnSql } from "./filing-sql";
 import { fullName } from "./full-name";
+import { Remark } from "./remark";
 import "./summary.css";
 
 /** A return that somebody is about to note as filed. */
@@ -77,7 +78,15 @@ function FilingDialog(props: FilingDialogProps) {
         <Show when={!props.isSent && toCheck().length > 0}>
           <div class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-              <For each={toCheck()}>{(note) => <p>{note}</p>}</For>
+              <For each={toCheck()}>
+                {(note) => (
+                  <Remark
+                    text={note}
+                    named={stored.value()?.[0]?.named}
+                    onOpen={() => props.onCancel()}
+                  />
+                )}
+              </For>
             </div>
           </div>
         </Show>

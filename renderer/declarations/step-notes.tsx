@@ -14,6 +14,7 @@ import { wayOf } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
 import { preparedReturnSql } from "./filing-sql";
 import { MissingAmounts } from "./missing-amounts";
+import { Remark } from "./remark";
 import type { DeclarationRow } from "./rows";
 
 /** Something to do before, in the plan's words; what one click settles is settled here. */
@@ -117,7 +118,11 @@ export function StepNotes(props: {
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
               <Show
                 when={state().obstacles.length > 0}
-                fallback={<For each={state().notes}>{(note) => <p>{note}</p>}</For>}
+                fallback={
+                  <For each={state().notes}>
+                    {(note) => <Remark text={note} named={stored.value()?.[0]?.named} />}
+                  </For>
+                }
               >
                 <p>À régler avant de préparer cette déclaration&nbsp;:</p>
                 <For each={state().obstacles}>

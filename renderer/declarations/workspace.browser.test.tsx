@@ -1,11 +1,11 @@
 import { createSignal, type ParentProps } from "solid-js";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import { actionPlan, ofPeriod } from "../data/testing/workflow-action";
 import { recordOf, textOf } from "../foundation/values";
-import { announce } from "../foundation/window-events";
+import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { useSessionDesk } from "../session/desk";
 import { openDesk } from "../session/testing/open-desk";
@@ -70,6 +70,54 @@ test("a form follows the period on show, and a return is filed once the user say
   await expect.element(notice).toBeVisible();
   announce("tolvo-company-scope-changed", { mode: "company", siren: "552100554" });
   await expect.element(notice).not.toBeInTheDocument();
+});
+
+test("what a remark names is opened by a click, from the question whether the return was filed", async () => {
+  function Screen(props: ParentProps) {
+    const { review } = useSessionDesk();
+    void useDatabase().loadInventory("march");
+    review.declarations.show("march", { periodId: "march", code: "CA3" });
+    return (
+      <>
+        <DeclarationWorkspace periodId="march" desk={review.declarations} openTab={() => {}} />
+        {props.children}
+      </>
+    );
+  }
+  const to_check = [
+    "Reçu sans pièce\u00a0: 540\u00a0€ (VIR LION FACTOR (BORD 7) et Martin et fils). Si Martin paie, rapprochez-la.",
+    "Vérifiez vos ventes.",
+  ];
+  const named = [
+    { name: "Martin", doc_id: "other" },
+    { name: "Martin et fils", doc_id: "invoice" },
+    { name: "VIR LION FACTOR (BORD 7)", doc_id: "statement", movement: "txn" },
+  ];
+  await openDesk("ses_4", {
+    screens: Screen,
+    answers: {
+      "/database/mcp-call": ({ tool, args }) => {
+        if (tool === "workflow_status") return workOf("march");
+        const rows = JSON.stringify(args).includes("to_check")
+          ? [{ to_check, named, to_tell: [] }]
+          : [];
+        return { status: "OK", rows, contexts: [] };
+      },
+    },
+  });
+  const opened = vi.fn();
+  onTestFinished(listen("tolvo-open-document", opened));
+  const links = { "VIR LION FACTOR (BORD 7)": "statement", "Martin et fils": "invoice" };
+  for (const [name, doc_id] of Object.entries(links)) {
+    await page.getByRole("button", { name: "Déposer" }).click();
+    const link = page.getByRole("button", { name, exact: true });
+    await expect.element(link).toBeVisible();
+    expect(page.getByRole("button", { name: /Martin|LION/ }).elements()).toHaveLength(2);
+    await link.click();
+    expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id }));
+    await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  }
+  expect(opened).toHaveBeenCalledWith(expect.objectContaining({ movement: "txn" }));
 });
 
 test("a return that waits for entries says so, and they are approved there", async () => {

@@ -2,10 +2,10 @@ import type { Reader } from "../core/database";
 import { dearSmallEquipment, loadAssetRules } from "../pieces/assets";
 import { loadPieces } from "../pieces/load";
 import type { Day } from "../records/days";
+import type { Named } from "../records/declarations";
 import { noCents, toEuros } from "../records/money";
 
-export interface ChargedEquipment {
-  readonly name: string;
+export interface ChargedEquipment extends Named {
   /** Euros without VAT. */
   readonly amount: number;
 }
@@ -35,6 +35,6 @@ export async function chargedEquipment(
   const dear = new Map(pieces.map((piece) => [piece.id, dearSmallEquipment(piece, rules)]));
   return bills.flatMap(({ id, name }) => {
     const amount = dear.get(id) ?? noCents;
-    return amount > 0 ? [{ name, amount: toEuros(amount) }] : [];
+    return amount > 0 ? [{ name, doc_id: id, amount: toEuros(amount) }] : [];
   });
 }

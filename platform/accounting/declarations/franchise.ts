@@ -1,10 +1,10 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
+import type { Named } from "../records/declarations";
 
 /** Approved as in a franchise, though VAT was due on its day already; nobody has told yet what it is. */
-export interface BookedInFranchise {
-  readonly name: string;
+export interface BookedInFranchise extends Named {
   readonly amount: number;
   /** Owed above 0, to deduct below. */
   readonly vat: number;
@@ -13,7 +13,7 @@ export interface BookedInFranchise {
 /** Those of former returns too: their VAT falls due with a later payment. */
 export function bookedInFranchise(tx: Reader, until: Day): Promise<BookedInFranchise[]> {
   return tx.all(
-    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, amount,
+    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, document.id AS doc_id, amount,
        (question #>> '{details,context,vat}')::numeric AS vat
      FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
      LEFT JOIN third_party party ON party.id = third_party_id
@@ -28,9 +28,9 @@ export function bookedInFranchise(tx: Reader, until: Day): Promise<BookedInFranc
 export function receivedOfReplaced(
   tx: Reader,
   until: Day,
-): Promise<Pick<BookedInFranchise, "name" | "amount">[]> {
+): Promise<Omit<BookedInFranchise, "vat">[]> {
   return tx.all(
-    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, sum(payment.amount) AS amount
+    `SELECT coalesce(party.name, document.label, 'Sans nom') AS name, document.id AS doc_id, sum(payment.amount) AS amount
      FROM document JOIN v_doc_payment payment ON doc_id = document.id
      LEFT JOIN third_party party ON party.id = third_party_id
      WHERE stage = 'reversed' AND doc_date <= $1

@@ -414,7 +414,9 @@ test("what is counted twice is named by a return, and by which first", patience,
       return told.map(([name, , , unpaid]) => {
         const [first = "never"] =
           returns.find(([, pieces]) =>
-            pieces.some(({ id }) => unpaid.some((paper) => paper === desk.papers.get(id))),
+            pieces.some(({ doc_id }) =>
+              unpaid.some((paper) => paper === desk.papers.get(doc_id ?? "")),
+            ),
           ) ?? [];
         return [name, first];
       });

@@ -1,11 +1,10 @@
 import type { Reader } from "../core/database";
+import type { Named } from "../records/declarations";
 import type { Filing } from "./filing";
 
 /** A piece for which no money ever moved, or hardly any: something else may have counted it, or its payment. */
-export interface NeverPaid {
-  readonly id: string;
+export interface NeverPaid extends Named {
   readonly kind: "sale" | "purchase" | "fees" | "credit" | "pay" | "tax";
-  readonly name: string;
   readonly amount: number;
   /** Its own paper says that its customer has paid. */
   readonly says_paid: boolean;
@@ -149,7 +148,7 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
            ELSE late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30 END
          OR NOT is_till AND ${isPaidElsewhere}
      )
-     SELECT id, name, amount, says_paid, CASE
+     SELECT id AS doc_id, name, amount, says_paid, CASE
          WHEN nature LIKE 'AVOIR_%' THEN 'credit'
          WHEN nature = 'BULLETIN_PAIE' THEN 'pay'
          WHEN nature = 'AVIS_FISCAL' THEN 'tax'

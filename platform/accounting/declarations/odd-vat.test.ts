@@ -72,6 +72,19 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     "80 VIR TVA FACTURE 12 GARAGE LENOIR",
     "100 Carte Europe A-2",
   ]);
+  const opened = await desk.books.rows(
+    `SELECT one->>'name' AS name, coalesce(txn.label, file.extract_json->>'numero_facture') AS opens
+     FROM fiscal_declaration, jsonb_array_elements(named) AS one
+     JOIN document ON document.id = one->>'doc_id' JOIN source_file file ON file.id = source_file_id
+     LEFT JOIN bank_transaction txn ON txn.id = one->>'movement' AND document_id = document.id`,
+  );
+  expect(opened).toEqual([
+    { name: "Quincaillerie Merle A-1", opens: "A-1" },
+    { name: "Librairie du Port V-1", opens: "V-1" },
+    { name: "VIR LION FACTOR BORD 7", opens: "VIR LION FACTOR BORD 7" },
+    { name: "VIR TVA FACTURE 12 GARAGE LENOIR", opens: "VIR TVA FACTURE 12 GARAGE LENOIR" },
+    { name: "Carte Europe A-2", opens: "A-2" },
+  ]);
   expect(named(await remarksOf(desk, "04"))).toEqual([]);
 
   const [advance] = await desk.books.rows<{ txn_id: string; header_id: string }>(

@@ -2,13 +2,12 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { paysOthers } from "../proposals/category-words";
+import type { Named } from "../records/declarations";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
 /** What the books show as odd, where that changes the VAT of a period. */
-export interface OddVat {
+export interface OddVat extends Named {
   readonly sign: keyof typeof signs;
-  /** The piece, the movement or the third party that it is about. */
-  readonly name: string;
   /** Below zero where both directions count, and this was paid by the company. */
   readonly amount: number;
 }
@@ -21,9 +20,9 @@ const pieceName = `coalesce(
  * be anybody's.
  */
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
-  SELECT name, wrong - greatest(wrong_before, 0) AS amount
+  SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
   FROM (
-    SELECT max(${pieceName}) FILTER (WHERE ${side} > 0 AND entry_date >= start_date) AS name,
+    SELECT max(ARRAY[${pieceName}, document.id]) FILTER (WHERE ${side} > 0 AND entry_date >= start_date) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
       coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
@@ -34,7 +33,7 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
       ${side === "credit" ? "credit - debit" : "debit - credit"} AS turned) AS own
     LEFT JOIN third_party party ON party.id = party_id
     WHERE period.id = $1 GROUP BY party_id) AS deposit
-  WHERE party_id IS NOT NULL AND name IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
+  WHERE party_id IS NOT NULL AND piece IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
 
 /** In SQL: movements of the period that are explained by a category alone. */
 const toldAs = `
@@ -43,6 +42,8 @@ const toldAs = `
   JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'DIRECT'
   JOIN ref_fiscal_category category
     ON category_type = 'accounting_category' AND code = item.metadata->>'direct_category'`;
+
+const movement = "txn.label AS name, txn.document_id AS doc_id, txn.id AS movement";
 
 /** In SQL: a customer's invoice whose VAT waits for its payment, on the day of the movement. */
 const waitingSale = `
@@ -58,18 +59,18 @@ const signs = {
   depositsSold: depositsOf(untoldDeposits.sold),
   // Others may pay for a customer: a factor a part of his invoices, an insurer or the owner of a building one of them.
   paidAsOther: `
-    SELECT txn.label AS name, item.amount FROM ${toldAs}
+    SELECT ${movement}, item.amount FROM ${toldAs}
     WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(165|4[467]|519|7)'
       AND EXISTS (SELECT FROM ${waitingSale} AND (code = 'affacturage' OR left_to_pay = txn.amount AND left_to_pay >= 100))`,
   // While the former books are missing, nothing tells which VAT waits for it.
   paidOfBefore: `
-    SELECT txn.label AS name, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
+    SELECT ${movement}, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
     WHERE period.id = $1 AND code = 'avant_reprise' AND balances_begin() IS NULL AND former_file() IS NULL`,
   paidAsVat: `
-    SELECT txn.label AS name, item.amount FROM ${toldAs}
+    SELECT ${movement}, item.amount FROM ${toldAs}
     WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'`,
   beyondRates: `
-    SELECT ${pieceName} AS name, vat - most AS amount
+    SELECT ${pieceName} AS name, document.id AS doc_id, vat - most AS amount
     FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date
       AND journal_code = 'AC' AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
     JOIN document ON document.id = source_doc_id AND original_currency IS NULL
@@ -88,7 +89,7 @@ const signs = {
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
   // The same sum is owed to him, or by him, since the books of before, whose VAT isn't due with it.
   paidBeforeOlder: `
-    SELECT ${pieceName} AS name, item.amount
+    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
     FROM period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
     JOIN reconciliation_group recon ON txn_id = txn.id
     JOIN reconciliation_item item ON group_id = recon.id

@@ -15,7 +15,7 @@ export const paidBeyond = (tx: Reader, until: Day) =>
        -- Large books are spared all that was paid to the cent.
        HAVING stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(txn.amount > (
          SELECT sum(amount) FROM reconciliation_item whole WHERE whole.group_id = recon.id)))
-     SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, -open_balance_eur AS amount,
+     SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, doc_id, -open_balance_eur AS amount,
        is_of_till(party.name) AS is_till
      FROM paid JOIN document ON document.id = doc_id
      CROSS JOIN LATERAL (SELECT open_balance_eur FROM v_open_doc_balance open WHERE open.id = doc_id) AS balance

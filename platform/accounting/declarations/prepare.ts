@@ -19,6 +19,7 @@ import {
 import { formalitySections } from "./formalities";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
+import { namedIn } from "./named";
 import { annualRegime } from "./owners-income";
 import { printForm } from "./printed-form";
 import { remarksOn } from "./remarks";
@@ -86,6 +87,7 @@ export async function prepare(
     entry_count: entryCount,
     source_file_id: paper.id,
     to_check: remarks,
+    named: json(namedIn(facts, remarks)),
     to_tell: json(toTell),
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);

@@ -1,7 +1,8 @@
-import type { Transaction } from "../core/database";
+import { json, type Transaction } from "../core/database";
 import { findFiling } from "./filing";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
+import { namedIn } from "./named";
 import { remarksOn } from "./remarks";
 
 interface Prepared {
@@ -18,7 +19,8 @@ export async function renewRemarks(
   const filing = await findFiling(tx, period_id, form_code);
   const { cells } = await loadReturn(tx, filing);
   const { facts } = await loadFacts(tx, filing, cells);
-  await tx.update("fiscal_declaration", id, { to_check: remarksOn(facts) });
+  const to_check = remarksOn(facts);
+  await tx.update("fiscal_declaration", id, { to_check, named: json(namedIn(facts, to_check)) });
 }
 
 /** An update may remark on more than the version that prepared these returns. */

@@ -36,11 +36,11 @@ export interface ReturnFacts {
   readonly vat_to_deduct: VatToDeduct | undefined;
   readonly booked_in_franchise: readonly BookedInFranchise[];
   /** Approved invoices of money from card services and platforms, whose sales a closing may count too. */
-  readonly billed_payouts: readonly Pick<BookedInFranchise, "name" | "amount">[];
+  readonly billed_payouts: readonly Omit<BookedInFranchise, "vat">[];
   /** Of returns on VAT and annual ones: nobody paid them, and they may count twice. */
   readonly never_paid: readonly NeverPaid[];
   readonly odd_vat: readonly OddVat[];
-  readonly received_of_replaced: readonly Pick<BookedInFranchise, "name" | "amount">[];
+  readonly received_of_replaced: readonly Omit<BookedInFranchise, "vat">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;
   /** Null for companies that pay their tax themselves. */
@@ -64,7 +64,7 @@ export interface ReturnFacts {
   /** Told without an invoice while nobody knew yet that VAT was due on that day. */
   readonly rents_in_franchise: number;
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
-  readonly paid_beyond: readonly (Pick<BookedInFranchise, "name" | "amount"> & {
+  readonly paid_beyond: readonly (Omit<BookedInFranchise, "vat"> & {
     readonly is_till: boolean;
   })[];
   /** Money that came in by mistake and wasn't given back: it may have been a sale. */

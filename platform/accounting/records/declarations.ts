@@ -52,6 +52,14 @@ export interface AmountToTell {
   readonly isQuestion?: true;
 }
 
+/** What a remark on a return names, and where a click on the name leads. */
+export interface Named {
+  readonly name: string;
+  /** The piece, or the statement of the movement. Nobody can open what an entry by hand tells alone. */
+  readonly doc_id: string | null;
+  readonly movement?: string;
+}
+
 export interface ToldAmount extends Pick<AmountToTell, "cell_ref" | "form_code"> {
   /** In whole euros. */
   readonly amount: number;
