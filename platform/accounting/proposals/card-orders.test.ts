@@ -57,6 +57,14 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     { choice: "bill-0", amount: "0,87" },
     { choice: "bill-1", amount: "1,00" },
   ]);
+  // A training that a fund pays months later.
+  const training = { open: 1800, date: "2026-02-20", nature: "FACTURE_CLIENT", sign: 1 } as const;
+  expect(
+    paid(89.53, [piece("T", { ...training, party: "Cabinet Orsel" }), ...orders]),
+  ).toMatchObject({
+    state: "sure",
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { amount: "-1,87" }],
+  });
   // The first one was paid through a wallet, whose statement isn't explained yet.
   const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
   expect(paid(98.1, orders, {}, [wallet])).toMatchObject({

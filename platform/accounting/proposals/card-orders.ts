@@ -33,11 +33,17 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
         other.id !== movement.id &&
         namedBy(other.label, { thirdParty: party, number }),
     );
+  const most = usualFee(label, payer);
+  const credits = open.filter(
+    (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
+  );
+  const sold = add(toCents(amount), total(credits.map((one) => one.open)));
   const orders = payable
     .filter((one) => isBilled(one) && !one.is_foreign)
+    // One that is larger waits for somebody else's payment, and the next ones were paid before.
+    .filter((one) => toCents(one.open) * (1 - most) <= sold)
     .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
-  const most = usualFee(label, payer);
   const runsLess = (returned: readonly LikelyPiece[]) => {
     const back = total(returned.map((one) => one.open));
     return runsFor(add(toCents(amount), back), orders, most).map((run) => ({
@@ -52,9 +58,6 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
   const whole = runsLess([]).toSorted(
     (one, other) =>
       Number(isFromOldest(other)) - Number(isFromOldest(one)) || differs(one) - differs(other),
-  );
-  const credits = open.filter(
-    (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
   const less = whole.some(isFromOldest)
     ? []

@@ -267,6 +267,20 @@ test("orders that a till prints for a platform are paid by it alone, and its car
   expect(paid("REMISE CHEQUE 0013", 70.7)).toEqual(["Z 70,70"]);
 });
 
+test("a terminal's takings are for the closing of the day that it names, though an invoice has their price", () => {
+  const day = (date: string) =>
+    piece(date, { date, open: 429, sign: 1, party: "Clients de passage", says: "z" });
+  const invoice = { date: "2026-03-02", open: 429, sign: 1, party: "Odile Ferrand" };
+  const pieces = [
+    piece("invoice", { ...invoice, nature: "FACTURE_CLIENT" }),
+    day("2026-03-08"),
+    day("2026-03-09"),
+  ];
+  const paid = { ...movement, amount: 429, label: "REMISE CB DU 09/03" };
+  const [first] = suggestionsFor({ pieces }, paid);
+  expect(first).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-09" }] });
+});
+
 test.each([
   [1058.4, ["invoice 600,00", "shop 458,40"]],
   [411.6, ["shop 411,60"]],

@@ -107,9 +107,9 @@ export function proposeClosings(
     const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isAll = sold === paid;
-    // Customers with an invoice of their own pay by card too.
-    const isSure =
-      isTakings && isAll && !isOthers && payable.every((one) => !one.isExact || one === first);
+    // Customers with an invoice of their own pay by card too, but on another day.
+    const isAlone = ofDay.length > 0 || payable.every((one) => !one.isExact || one === first);
+    const isSure = isTakings && isAll && !isOthers && isAlone;
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
     const billed = billedFee(fee, kept ? [kept.bill] : open);

@@ -17,6 +17,8 @@ test("what a wallet gave back is taken off in the report of its sales: a credit 
   expect(found([report])).toEqual([["report", false]]);
   expect(found([report], "REMISE CB 0012")).toEqual([["report", true]]);
   expect(found([{ ...report, paid: 0 }])).toEqual([]);
+  // A till that was just paid has deducted nothing.
+  expect(found([{ ...report, paid: 900, open: 0 }])).toEqual([]);
   // Paid before less was sold.
   const overpaid = { ...report, paid: 0, open: 35, sign: -1, is_overpaid: true };
   expect(found([overpaid])).toEqual([["report", false]]);

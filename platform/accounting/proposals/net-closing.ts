@@ -39,7 +39,8 @@ function netClosingFor(likely: Likely): readonly Proposal[] {
     ];
   }
   const piece = pieces.find(({ id }) => id === closing?.id);
-  const isPaid = piece !== undefined && (piece.paid > 0 || piece.is_overpaid);
+  // Just paid, it has deducted nothing: given back, as much would be open again.
+  const isPaid = piece !== undefined && piece.open > 0 && (piece.paid > 0 || piece.is_overpaid);
   if (!closing || !isPaid || !saysGivenBack(movement.label)) return [];
   // Who lent the company money, or paid for it, gets that back too.
   const isCustomer = closing.customers.some((label) => isNamedBy(movement.label, label));

@@ -58,10 +58,14 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     );
   const isOne = ({ lines }: Proposal) => lines.length === 1;
   const several = orders.filter((one) => !isOne(one));
+  const isOfDay = ({ state }: Proposal) => ofDay.length > 0 && state === "sure";
+  const counted = closings.filter((one) => !isOfDay(one));
   /** Closings and invoices in a row. */
-  const [likeliest, ...others] = isPart ? [...several, ...closings] : [...closings, ...several];
+  const [likeliest, ...others] = isPart ? [...several, ...counted] : [...counted, ...several];
   return {
     all: [...orders, ...lessFee, ...closings],
+    /** "REMISE CB DU 10/09": the closing of that day has just this sum. */
+    ofDay: closings.filter(isOfDay),
     /** The oldest of the invoices that have just this price. */
     order: orders.filter(isOne),
     closings,

@@ -38,6 +38,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...proposeCategories(likely),
     ...ofBefore("first"),
     ...paid.onceMore,
+    ...paidOut.ofDay,
     ...paidOut.order,
     ...open.byOne,
     ...proposeSharedWeek(likely, paidOut),
