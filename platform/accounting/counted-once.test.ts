@@ -188,6 +188,24 @@ const rows: readonly Row[] = [
     income,
   ],
   [
+    "an invoice that was paid by card, and a card service's export of all sales",
+    sale({ description: "Abonnement, payé par carte" }),
+    takings("SumUp 03", "03-31", 1250),
+    "411 1500, 44571 -250, 707 -1250",
+  ],
+  [
+    "what was paid at the desk, and its invoice",
+    closing("03-12", 500, { paid_by_card: 600, settlement_channel: "bank" }),
+    sale({ description: "Abonnement, payé par carte le 12/03" }),
+    income,
+  ],
+  [
+    "members' debits on a till's closing, and the statement of who collected them",
+    closing("03-05", 550, { paid_by_card: 60, settlement_channel: "bank" }),
+    takings("Prélèvements 03", "03-31", 475),
+    "411 630, 44571 -105, 707 -525",
+  ],
+  [
     "a payout that was billed, and the till's closing",
     billedPayout,
     closing("03-31", 500),

@@ -62,6 +62,7 @@ class Keeper {
       for (const paper of this.story.papers) {
         if (paper.comes <= handedIn && !this.papers.has(paper)) await this.bring(paper);
       }
+      await this.answerSince();
       for (const account of ["usual", "savings"] as const)
         await this.bringStatement(month, account);
       await this.explain();
@@ -96,6 +97,15 @@ class Keeper {
       const answer = { document_id, code, resolution: { action } };
       if (action) await this.act("document_action", "RESOLVE_BLOCKING", answer);
     }
+  }
+
+  /** A later paper may bring one into question that is there already. */
+  private async answerSince(): Promise<void> {
+    const open = await this.books.rows<{ id: string; asked: readonly Blocking[] }>(
+      `SELECT id, blocking_reasons AS asked FROM document
+       WHERE blocking_reasons @? '$[*].resolution_schema.choices[*] ? (@.value == "keep")' ORDER BY created_at, id`,
+    );
+    for (const { id, asked } of open) await this.answer(id, asked);
   }
 
   private async bringStatement(month: Day, on: keyof typeof ibans): Promise<void> {

@@ -172,7 +172,7 @@ export const documentSchemas = {
     description: {
       ...text,
       description:
-        "A customer's invoice that says it was paid says so here too, with the service that took the money: « payée par carte (…) ».",
+        "A customer's invoice that says it was paid says so here too, with the day and the service that took the money: « payée par carte le 08/09 (…) ».",
     },
     numero_facture: {
       ...must(text),
@@ -212,7 +212,7 @@ export const documentSchemas = {
     paid_later: {
       ...number,
       description:
-        'Sold on account ("en compte"), as a till closing prints it: customers pay once it is billed.',
+        "Sold on account (« en compte »), as a till closing prints it: customers pay once it is billed. What members' banks are asked for (« prélèvements ») is none of these.",
       visible_when: ofTill,
     },
     accounting_category: reference("AccountingCategory"),

@@ -2,10 +2,18 @@ import type { Reader } from "../core/database";
 import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { isReversible, reverseDocument } from "../entries/reverse";
+import { soldAtTillQuestions } from "../evaluation/sold-at-till";
 import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
+import {
+  followInvoicedSales,
+  leaveToInvoices,
+  takeOffSentBack,
+} from "../reconciliation/rest-of-sales";
 import { findSameSales, passPayoutsOn } from "../reconciliation/same-sales";
+import { noCents } from "../records/money";
 import { rejectPiece } from "./reject-piece";
 
 /** Sales that a closing counts leave their invoice: its money pays the closing, and the invoice goes. */
@@ -22,12 +30,49 @@ export async function countOnce(call: ChangeCall, piece: Piece): Promise<void> {
   await leaveOut(call, piece);
 }
 
-/** A card service's statement goes where closings or invoices count its sales: its payouts pay these. */
-export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<void> {
-  const same = await findSameSales(call.tx, piece);
+/**
+ * A card service's statement goes where closings or invoices count its sales: its payouts pay these. One that tells of
+ * other sales too stays for them. Gives the answer to be kept.
+ */
+export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"reject" | "same"> {
+  const { tx } = call;
+  const same = await findSameSales(tx, piece);
   if (!same) throw changedMeanwhile("Cette pièce a");
-  await passPayoutsOn(call.tx, piece.id, same);
+  if (same.besides === "other sales") {
+    const invoices = same.pieces.map(({ id }) => id);
+    await leaveToInvoices(tx, piece, invoices);
+    await bookAgain(call, piece.id);
+    return "same";
+  }
+  for (const { id, sentBack = noCents } of same.pieces) {
+    const [closing] = sentBack > 0 ? await loadPieces(tx, [id]) : [];
+    if (!closing) continue;
+    await takeOffSentBack(tx, closing, sentBack);
+    await bookAgain(call, id);
+  }
+  await passPayoutsOn(tx, piece.id, same.pieces);
   await leaveOut(call, piece);
+  return "reject";
+}
+
+/** What a till counts leaves its invoice, and that one's money pays the closing. */
+export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void> {
+  const [asked] = await soldAtTillQuestions(call.tx, piece);
+  if (!asked?.about) throw changedMeanwhile("Cette pièce a");
+  const closings = asked.about.map((closing) => ({ id: closing, name: "" }));
+  await passPayoutsOn(call.tx, piece.id, closings);
+  await leaveOut(call, piece);
+}
+
+/** As it is understood now. */
+async function bookAgain(call: ChangeCall, id: string): Promise<void> {
+  if (await isBooked(call.tx, id)) await reverseDocument(call, id, undefined, true);
+}
+
+/** The invoices that counted a part of a statement's sales have changed since it was approved. */
+export async function countRestAgain(call: ChangeCall, piece: Piece): Promise<void> {
+  await followInvoicedSales(call.tx, piece);
+  await bookAgain(call, piece.id);
 }
 
 async function leaveOut(call: ChangeCall, { id }: Piece): Promise<void> {

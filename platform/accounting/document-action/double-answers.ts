@@ -14,7 +14,7 @@ import { findKept } from "../reconciliation/kept-repairs";
 import { takeMisplacedPayouts } from "../reconciliation/misplaced-payouts";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
-import { countOnce, leaveStatement } from "./count-once";
+import { countOnce, countRestAgain, leaveStatement, leaveToTill } from "./count-once";
 import { replaceSlip, settleAsReceipt } from "./doubled-receipt";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
@@ -73,11 +73,16 @@ export const doubleAnswers = {
     await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
   },
   payment_counted: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["paid", "same", "keep"]);
+    const answer = chosen(resolution, ["paid", "same", "again", "keep"]);
     if (answer === "keep") return remember("keep");
     if (answer === "paid") return settledBy(takePayments, call, id);
-    await settledBy(leaveStatement, call, id);
-    await remember("reject");
+    if (answer === "again") return settledBy(countRestAgain, call, id);
+    await settledBy(async (_, piece) => remember(await leaveStatement(call, piece)), call, id);
+  },
+  sold_at_till: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, ["reject", "keep"]);
+    if (answer === "reject") await settledBy(leaveToTill, call, id);
+    await remember(answer);
   },
   payout_billed: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["once", "keep", "alone"]);

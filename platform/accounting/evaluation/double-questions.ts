@@ -11,6 +11,7 @@ import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
 import type { BookedList } from "./listed-bills";
 import { isBankToTell } from "./paid-apart";
+import { partlyToldQuestion } from "./partly-told-question";
 import type { Twin } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
@@ -243,6 +244,7 @@ export function sameSalesQuestion(
   isBooked = false,
 ): Raised[] {
   if (!found) return [];
+  if (found.besides) return partlyToldQuestion(piece, found, isBooked);
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
   const { pieces, payouts, isOnlySum, isOnAccount, orderedBeside } = found;
   const isCredit = piece.nature === "AVOIR_CLIENT";

@@ -21,6 +21,7 @@ import {
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
 import { arePaidApart } from "./paid-apart";
+import { soldAtTillQuestions } from "./sold-at-till";
 import { findOtherTotal, findTwins } from "./twins";
 import { unanswered } from "./unanswered";
 
@@ -79,6 +80,7 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
       return categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece));
     },
   ],
+  ["sold_at_till", soldAtTillQuestions],
   ["payout_billed", async (tx, piece) => billedPayoutQuestion(await findBilledPayouts(tx, piece))],
 ]);
 

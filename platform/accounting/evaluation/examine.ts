@@ -36,6 +36,7 @@ import { takeBankRate } from "../reconciliation/bank-rates";
 import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
+import { changedRestQuestions, followInvoicedSales } from "../reconciliation/rest-of-sales";
 import {
   isTotalPaid,
   loadSettlementState,
@@ -54,6 +55,7 @@ import { formerBalance } from "./former-balance";
 import { unexplainedPay } from "./pay-advances";
 import { putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
+import { soldAtTillQuestions } from "./sold-at-till";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { unanswered } from "./unanswered";
@@ -119,6 +121,7 @@ export async function examine(
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
   if (await followDeposits(tx, piece)) return again();
+  if (await followInvoicedSales(tx, piece)) return again();
   if (await takeBankRate(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
@@ -185,7 +188,9 @@ async function questionsSince(
     ...billedPayoutQuestion(await findBilledPayouts(tx, piece), true),
     ...(await feeQuestions(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
+    ...(await changedRestQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
+    ...(await soldAtTillQuestions(tx, piece, true)),
   ];
 }
 

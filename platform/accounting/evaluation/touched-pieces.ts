@@ -31,6 +31,7 @@ import { keptFeeTies } from "../reconciliation/kept-fees";
 import { keptRepairTies } from "../reconciliation/kept-repairs";
 import { misplacedPayoutTies } from "../reconciliation/misplaced-payouts";
 import { netRefundTies } from "../reconciliation/net-refunds";
+import { restOfSalesTies } from "../reconciliation/rest-of-sales";
 import { sameSalesTies } from "../reconciliation/same-sales";
 import { soldOnAccountTies } from "../reconciliation/sold-on-account";
 import { transferTies } from "../reconciliation/transfers";
@@ -41,6 +42,7 @@ import { formerBalanceTies } from "./former-balance";
 import { fuelTies } from "./fuel-in-mileage";
 import { paidApartTies } from "./paid-apart";
 import { payAdvanceTies } from "./pay-advances";
+import { soldAtTillTies } from "./sold-at-till";
 import { twinTies } from "./twins";
 
 const pieceColumns = [
@@ -94,7 +96,9 @@ const allTies: readonly TiesOf[] = [
   billedPayoutTies,
   misplacedPayoutTies,
   sameSalesTies,
+  restOfSalesTies,
   soldOnAccountTies,
+  soldAtTillTies,
   netRefundTies,
   penaltyTies,
   transferTies,

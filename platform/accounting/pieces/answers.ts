@@ -73,6 +73,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   bill_expected: ofInvoice(priced),
   delivery_unbilled: nothing,
   payment_counted: priced,
+  sold_at_till: priced,
   payout_billed: priced,
   fuel_in_mileage: nothing,
   iban_missing: (facts) =>
@@ -137,6 +138,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   accounting_validation_rejected: nothing,
   accounting_validation_pending: nothing,
   equipment_added: nothing,
+  partly_told: priced,
 } satisfies Record<AnswerCode, Tell>;
 
 /** `read` are the facts as the paper tells them, without what answers add. */
@@ -154,13 +156,13 @@ export function covers(
   return !about || (asked ?? []).every((one) => about.includes(one) || others.includes(one));
 }
 
-/** What somebody was asked about by this question, and said to be none of it. */
+/** What somebody was asked about by this question, and said to be none of it, or only a part. */
 export function toldApart(
   { answers }: Pick<Piece, "answers">,
   code: AnswerCode,
 ): readonly string[] {
   const { answer, about = [], others = [] } = answers[code] ?? {};
-  return answer === "keep" ? [...others, ...about] : others;
+  return answer === "keep" || answer === "same" ? [...others, ...about] : others;
 }
 
 const ofLine = "line: ";
@@ -215,10 +217,11 @@ export function isSkipped(
 /** The data of a piece with what was answered about them; deposits come off whatever else was told. */
 export function withAnswers(
   data: Data,
-  { deposit_invoiced, advance_to_deduct, ...others }: Answers,
+  { partly_told, deposit_invoiced, advance_to_deduct, ...others }: Answers,
 ): Data {
   const last = [deposit_invoiced, advance_to_deduct];
-  const told = [...Object.values(others), ...last].flatMap((one) => one?.data ?? []);
+  // What was told of its VAT since is about what this left.
+  const told = [partly_told, ...Object.values(others), ...last].flatMap((one) => one?.data ?? []);
   return told.length > 0 ? Object.assign({}, data, ...told) : data;
 }
 

@@ -51,10 +51,16 @@ export interface Answer {
 /**
  * A purchase of a closed year is asked about by its date, and counted later by this answer. Equipment that
  * somebody added to a bill says, without a question, what that one bought, and the bank its rate. What was called a
- * double is known as one after the bank brought it back.
+ * double is known as one after the bank brought it back. Of sales that others tell too, or that were sent back, only
+ * the rest counts.
  */
 export type AnswerCode =
-  PieceBlockingCode | "counted_later" | "equipment_added" | "bank_rate" | "called_double";
+  | PieceBlockingCode
+  | "counted_later"
+  | "equipment_added"
+  | "bank_rate"
+  | "called_double"
+  | "partly_told";
 
 export type Answers = Readonly<Partial<Record<AnswerCode, Answer>>>;
 

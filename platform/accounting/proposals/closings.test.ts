@@ -282,11 +282,13 @@ test("a terminal's takings are for the closing of the day that it names, though 
 });
 
 test.each([
-  [1058.4, ["invoice 600,00", "shop 458,40"]],
-  [411.6, ["shop 411,60"]],
+  [1058.4, "2026-11-05", ["invoice 600,00", "shop 458,40"]],
+  // What was paid since comes with the next one.
+  [1058.4, "2026-11-18", ["shop 1058,40"]],
+  [411.6, "2026-11-05", ["shop 411,60"]],
 ])(
-  "of a payout of %d €, an invoice that its service's statement tells is a part",
-  (amount, expected) => {
+  "of a payout of %d €, an invoice of %s that was paid through its service may be a part",
+  (amount, date, expected) => {
     const pieces = [
       piece("shop", {
         date: "2026-11-30",
@@ -296,7 +298,7 @@ test.each([
         says: "ventes boutique 11/2026",
       }),
       piece("invoice", {
-        date: "2026-11-05",
+        date,
         open: 600,
         sign: 1,
         party: "Concept Lila",

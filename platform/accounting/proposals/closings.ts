@@ -147,17 +147,21 @@ export function proposeClosings(
   });
 }
 
+/** In days: a card that was used since comes with the next payout. */
+const QUICKEST = 3;
+
 /**
- * Invoices that the service's own statement tells among its sales, and what it owed by the former books, as far as this
- * payout can hold them.
+ * Invoices that were paid through this service, or that its own statement tells among its sales, and what it owed by the
+ * former books, as far as this payout can hold them.
  */
 function besideClosings({ movement, payable }: Likely) {
   let left = movement.amount;
   return payable.filter((piece) => {
-    const { party, says, open } = piece;
+    const { party, says, open, apart } = piece;
+    const isOfService = isNamedBy(movement.label, says) && apart >= QUICKEST;
     const isHeld =
       !isOfTill(party) &&
-      (isNamedBy(movement.label, says) || (isFormerDebt(piece) && piece.isNamed)) &&
+      (isOfService || (isFormerDebt(piece) && piece.isNamed)) &&
       piece.isBefore &&
       open < left;
     if (isHeld) left -= open;

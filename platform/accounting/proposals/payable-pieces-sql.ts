@@ -43,7 +43,10 @@ const openPiece: Columns = {
   says: `CASE WHEN left_to_pay > 0 THEN CASE WHEN document.nature = 'FRAIS'
       THEN (SELECT extract_json->>'beneficiaire' FROM source_file WHERE id = document.source_file_id)
     WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
-      ELSE (SELECT says FROM statement WHERE about ? document.id LIMIT 1) END END`,
+      ELSE coalesce((SELECT says FROM statement WHERE about ? document.id LIMIT 1),
+        (SELECT says FROM export WHERE about ? document.id LIMIT 1),
+        (SELECT extract_json->>'description' FROM source_file
+         WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT')) END END`,
   means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   deposits:
@@ -143,8 +146,11 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
         CASE WHEN is_of_till(party.name) THEN closing_says(document) ELSE party.name END AS says,
         -- Beside the pieces stands the amount that was asked about.
         jsonb_path_query_array(document.metadata, '$.answers.payment_counted.about[*] ? (!(@ starts with "amount"))') AS about
-      FROM ${pieces} WHERE document.nature = 'FACTURE_CLIENT' AND document.stage = 'rejected'
+      FROM ${pieces} WHERE document.nature = 'FACTURE_CLIENT' AND document.stage IN ('rejected', 'reversed')
         AND document.metadata #>> '{answers,payment_counted,answer}' = 'reject'),
+    export AS MATERIALIZED (
+      SELECT closing_says(document) AS says, metadata #> '{answers,partly_told,about}' AS about
+      FROM document WHERE metadata #>> '{answers,partly_told,answer}' = 'invoiced' AND counts(document)),
     told_order AS MATERIALIZED (
       SELECT closing, jsonb_build_object('says', says, 'sold', sold, 'is_shared', is_shared) AS orders FROM (
         SELECT closing.id AS closing, says, sold, platforms.amount, is_shared, is_billed,

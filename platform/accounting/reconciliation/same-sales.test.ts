@@ -163,6 +163,41 @@ const invoices: Bring = async (desk) => [
   await invoice(desk, "F-1", "Librairie du Port"),
   await invoice(desk, "F-2", "Hôtel Roux"),
 ];
+const paidByCard =
+  (...numbers: readonly string[]): Bring =>
+  (desk) =>
+    Promise.all(
+      numbers.map((numero_facture) =>
+        sale(desk, "03-12", `Librairie ${numero_facture}`, taxed(150), {
+          numero_facture,
+          description: "Abonnement, payé par carte",
+        }),
+      ),
+    );
+/** Of a company that sells to private people besides, who get no invoice. */
+const ofAllCards: Bring = async (desk) => [await cardReader(desk, taxed(1250))];
+/** What a club's till prints as paid: a few by card, most by their banks. */
+const membersPaid: Bring = (desk) =>
+  Promise.all(
+    (
+      [
+        ["05", 60, 5850],
+        ["15", 39, 390],
+      ] as const
+    ).map(([day, paid_by_card, debited]) =>
+      sale(desk, `03-${day}`, "Clients de passage", taxed((paid_by_card + debited) / 1.2), {
+        numero_facture: `Z ${day}`,
+        paid_by_card,
+      }),
+    ),
+  );
+/** Five of 39 € were sent back. */
+const collected: Bring = async (desk) => [
+  await sale(desk, "03-31", "Clients de passage", taxed(6045 / 1.2), {
+    numero_facture: "Prélèvements 03",
+    description: "Relevé des prélèvements",
+  }),
+];
 const ofCards: Bring = async (desk) => [await cardReader(desk, taxed(1250))];
 /** Nothing but its sum tells whose sales they are. */
 const ofCardsAlone: Bring = async (desk) => [
@@ -245,6 +280,10 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
     [billedToTwo, soldOnAccount("04"), bookedAgain],
   ],
   ["invoices, then their statement", 60, [invoices, ofInvoices, payouts(176.4, 176.4)]],
+  ["a reader that has them among others", 250, [paidByCard("F-1", "F-2"), ofAllCards]],
+  ["the same before the invoices", 250, [ofAllCards, paidByCard("F-1"), paidByCard("F-2", "F-3")]],
+  ["members' debits, less what was sent back", 1024, [membersPaid, collected]],
+  ["the statement of debits first", 1024, [collected, membersPaid]],
   ["the same without VAT on it", 60, [invoices, withoutVat, payouts(176.4, 176.4)]],
   ["the statement after the payouts", 60, [invoices, payouts(176.4, 176.4), ofInvoices]],
   ["the statement without VAT before all", 60, [withoutVat, invoices, payouts(176.4, 176.4)]],

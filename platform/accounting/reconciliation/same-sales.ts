@@ -23,6 +23,7 @@ export interface SameSales extends Omit<ToldSales, "parts"> {
     readonly name: string;
     /** What the statement's sales are of it, where that is known. */
     readonly part?: Cents;
+    readonly sentBack?: Cents;
   }[];
   /** A till counts them "en compte", and this is the invoice. */
   readonly isOnAccount?: true;
@@ -50,7 +51,7 @@ const isStatement = (piece: string) =>
     AND NOT EXISTS (SELECT FROM source_file till WHERE till.id = ${piece}.source_file_id
       AND till.extract_json->>'settlement_channel' = 'company_cash_530')
     AND closing_says(${piece}) !~ '\\y(z\\d*|caisse)\\y'
-    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?|rapports?|r[eé]cap(itulatif)?s?)\\y|${serviceWords}')`;
+    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?|rapports?|r[eé]cap(itulatif)?s?|pr[eé]l[eè]vements?)\\y|${serviceWords}')`;
 
 /** In SQL: whether a piece asks already, or was asked, if this one lists it and others. */
 const asksForList = (piece: string, list: string) =>
@@ -88,18 +89,20 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
        CASE WHEN is_closing THEN untold_sales(sale) ELSE 0 END AS by_others,
-       CASE WHEN is_closing THEN closing_says(sale) ELSE '' END AS says,
+       CASE WHEN is_closing THEN closing_says(sale) ELSE coalesce(file.extract_json->>'description', '') END AS says,
        sale.doc_date >= ${monthOf("mine")} AS is_of_month, mine.doc_date - sale.doc_date AS days,
        -- Of two statements one asks.
        NOT is_statement OR stands_before(sale, mine) AS may_be_one, is_closing AND NOT is_statement AS is_till,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
        own_says, own_says ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader,
-       own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb|paiements?)\\y' AS is_of_cards
+       own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb|paiements?)\\y' AS is_of_cards,
+       own_says ~ '\\ypr[eé]l[eè]vements?\\y' AS is_of_debits
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
      CROSS JOIN LATERAL (SELECT closing_says(mine) AS own_says) AS told
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
      JOIN third_party party ON party.id = sale.third_party_id
+     LEFT JOIN source_file file ON file.id = sale.source_file_id
      LEFT JOIN v_open_doc_balance balance ON balance.id = sale.id
      CROSS JOIN LATERAL closing_means(sale) AS means
      CROSS JOIN LATERAL (
@@ -123,7 +126,12 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
         beside: around.some(({ by_others }) => by_others > 0) ? await toldBeside(tx, piece) : [],
         says: statement.own_says,
         sold: facts.total,
-        answer: others.length > 0 ? "keep" : await lastAnswer(tx, piece, statement.own_says),
+        answer:
+          others.length === 0
+            ? await lastAnswer(tx, piece, statement.own_says)
+            : piece.answers.payment_counted?.answer === "same"
+              ? "same"
+              : "keep",
       },
       // What a customer paid by a transfer of his own is no sale by card.
       around.filter(
@@ -142,7 +150,12 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
 
 const namedParts = ({ parts, ...how }: ToldSales | SoldOnAccount) => ({
   ...how,
-  pieces: parts.map(({ piece: { id, name }, amount }) => ({ id, name, part: amount })),
+  pieces: parts.map(({ piece: { id, name }, amount: part, ...more }) => ({
+    id,
+    name,
+    part,
+    ...more,
+  })),
 });
 
 /** Statements of other platforms for the same days, also those whose sales the till counts. */
@@ -174,11 +187,11 @@ async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
     [id],
   );
   const last = told.find((one) => isNamedBy(says, one.says));
-  return last && (last.answer === "reject" ? "same" : "keep");
+  return last && (last.answer === "keep" ? "keep" : "same");
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
-export async function passPayoutsOn(tx: Transaction, statement: string, to: SameSales) {
+export async function passPayoutsOn(tx: Transaction, statement: string, to: SameSales["pieces"]) {
   const payments = await tx.all<{ id: string; group_id: string; amount: number }>(
     `SELECT item.id, group_id, item.amount FROM reconciliation_item item
      JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
@@ -188,9 +201,9 @@ export async function passPayoutsOn(tx: Transaction, statement: string, to: Same
   const owed = await tx.all<{ id: string; left: number }>(
     `SELECT id, left_to_pay AS left FROM v_open_doc_balance JOIN document USING (id)
      WHERE id = ANY ($1) AND left_to_pay > 0 ORDER BY doc_date, id`,
-    [to.pieces.map(({ id }) => id)],
+    [to.map(({ id }) => id)],
   );
-  const parts = new Map(to.pieces.map(({ id, part }) => [id, part]));
+  const parts = new Map(to.map(({ id, part }) => [id, part]));
   const open = owed.map(({ id, left }) => {
     const all = toCents(left);
     return { id, left: Math.min(all, parts.get(id) ?? all) as Cents };

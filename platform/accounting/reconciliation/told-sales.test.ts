@@ -108,6 +108,7 @@ test.each<
     says,
     is_of_cards: false,
     is_of_reader: false,
+    is_of_debits: false,
     answer: undefined,
   };
   const found = toldSales(statement, around.map(piece));

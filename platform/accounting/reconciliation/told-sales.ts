@@ -1,12 +1,13 @@
 import { isNamedBy } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { add, type Cents, subtract, toCents } from "../records/money";
+import { lessSentBack, paidByCard } from "./partly-told";
 
 /** What may count the sales of a statement already: a till's closing, a platform's own statement or an invoice. */
 export interface CountingPiece {
   readonly id: string;
   readonly name: string;
-  /** What a closing tells of whose sales it counts. */
+  /** What a closing tells of whose sales it counts, and an invoice of what it is for. */
   readonly says: string;
   readonly is_closing: boolean;
   /** A closing that is no statement of a card service or a platform. */
@@ -33,6 +34,8 @@ export interface Statement {
   readonly is_of_cards: boolean;
   /** As shops have a reader for them. */
   readonly is_of_reader: boolean;
+  /** Of what members' banks were asked for. */
+  readonly is_of_debits: boolean;
   /** What other platforms told of these days. */
   readonly beside?: readonly OtherStatement[];
   /** What somebody answered the last time, of this statement or of the one before. */
@@ -48,6 +51,8 @@ export interface OtherStatement {
 export interface SalePart {
   readonly piece: CountingPiece;
   readonly amount: Cents;
+  /** What it tells besides, though nobody paid it. */
+  readonly sentBack?: Cents;
 }
 
 export interface ToldSales {
@@ -56,6 +61,8 @@ export interface ToldSales {
   readonly isOnlySum: boolean;
   /** They are what a till leaves untold, as a platform's orders are: with those of these other ones. */
   readonly orderedBeside?: readonly string[];
+  /** They aren't all that one of them tells: of debits some were sent back, and a card service has other sales too. */
+  readonly besides?: "sent back" | "other sales";
 }
 
 type Parts = readonly SalePart[];
@@ -65,7 +72,7 @@ const mostParts = 12;
 
 /** The pieces that likely count what a statement tells once more. */
 export function toldSales(
-  { sold, says, is_of_cards, is_of_reader, beside = [], answer }: Statement,
+  { sold, says, is_of_cards, is_of_reader, is_of_debits, beside = [], answer }: Statement,
   around: readonly CountingPiece[],
 ): ToldSales | undefined {
   const closings = around.filter((one) => one.is_closing && one.is_of_month).map(byCard);
@@ -89,6 +96,12 @@ export function toldSales(
     const orderedBeside = others.map(({ name }) => name);
     if (ordered) return { parts: ordered, isOnlySum: answer !== "same", orderedBeside };
   }
+  const debited = orders.filter(({ piece }) => piece.is_of_month);
+  const collected = is_of_debits && answer !== "keep" ? lessSentBack(sold, debited) : undefined;
+  if (collected) {
+    const isOnlySum = answer !== "same" && collected.length > 1;
+    return { parts: collected, isOnlySum, besides: "sent back" };
+  }
 
   // Whose last one told of invoices has them of all orders, beside those that were paid otherwise.
   const billed = invoices.filter(({ piece }) => piece.is_of_month);
@@ -102,6 +115,8 @@ export function toldSales(
       ? undefined
       : (inRow(sold, invoices) ?? partsOf(sold, all.slice(0, fewFor(sold, all.flat())))?.flat());
   if (picked) return { parts: picked, isOnlySum: answer !== "same" };
+  const invoiced = answer === "keep" ? undefined : paidByCard(says, sold, invoices);
+  if (invoiced) return { parts: invoiced, isOnlySum: answer !== "same", besides: "other sales" };
 
   // Who has a till types into it what he takes with his reader.
   const typed = closings

@@ -133,11 +133,28 @@ const vouchers =
 const insurers =
   /\b(cpam\d*|cnam|ameli|msa|caisse primaire|assurance maladie|tiers payant|mutuelles?|sante|mgen|almerys|viamedis)\b/;
 
+const cardServices =
+  "payouts?|payments?|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex";
+
+const platforms =
+  "uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify";
+
 /** Card services and platforms that send customers. New ones come up each month: those are known by their bills. */
-export const services =
-  /\b(payouts?|payments?|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex|uber ?eats|deliveroo|just ?eat|too good to go|amazon|cdiscount|ebay|etsy|vinted|leboncoin|fnac|airbnb|booking|abritel|planity|treatwell|shopify)\b/;
+export const services = new RegExp(`\\b(${cardServices}|${platforms})\\b`);
 
 export const isOfService = (label: string) => says(label, services);
+
+const cards = `cb|cartes?|${cardServices}`;
+const ofCards = new RegExp(`\\b(lecteur|terminal|tpe|${cards})\\b`);
+const paidByCard = new RegExp(
+  `\\b((payee?|reglee?|acquittee?)s?\\b.*|(paiement|reglement) (recu )?par )\\b(${cards})\\b(?! ou)`,
+);
+
+/** What a card reader or a card service counts. */
+export const isOfCards = (text: string) => says(text, ofCards);
+
+/** "Abonnement, payé par carte": an invoice whose customer doesn't pay it by a transfer any more. */
+export const saysPaidByCard = (text: string) => says(text, paidByCard);
 
 /** How customers paid at a till. */
 export type Means = "card" | "vouchers" | "cheque" | "insurer";

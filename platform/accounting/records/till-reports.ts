@@ -155,7 +155,7 @@ const oldestOfTerminal = 4;
 const oldestOfAll = 45;
 
 /** "REMISE CB 24/11": the day of its sales, if it is one of the last days. */
-function dayIn(label: string, date: Day): Day | undefined {
+export function dayIn(label: string, date: Day): Day | undefined {
   const [, day, month] = /\b(\d\d)[/.-]?(\d\d)\b/.exec(label) ?? [];
   const year = Number(date.slice(0, 4));
   return [year, year - 1]

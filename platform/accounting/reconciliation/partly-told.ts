@@ -1,0 +1,43 @@
+import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
+import { add, type Cents, subtract } from "../records/money";
+import type { SalePart } from "./told-sales";
+
+/** Of debits, at most so much is sent back. */
+const mostSentBack = 0.15;
+
+/**
+ * What a till tells as debited, less what members' banks sent back since: the statement of who collected it knows. It
+ * is taken off where most was debited.
+ */
+export function lessSentBack(
+  collected: Cents,
+  debited: readonly SalePart[],
+): readonly SalePart[] | undefined {
+  const all = add(...debited.map(({ amount }) => amount));
+  const sentBack = subtract(all, collected);
+  if (sentBack <= 0 || sentBack > mostSentBack * all) return undefined;
+  let left = sentBack;
+  return debited
+    .toSorted((one, other) => other.amount - one.amount)
+    .map((part) => {
+      const taken = Math.min(left, part.amount) as Cents;
+      left = subtract(left, taken);
+      return { ...part, amount: subtract(part.amount, taken), sentBack: taken };
+    });
+}
+
+/** Invoices of customers who paid by card, which a card service may count among its other sales. */
+export function paidByCard(
+  says: string,
+  sold: Cents,
+  invoices: readonly SalePart[],
+): readonly SalePart[] | undefined {
+  const paid = invoices.filter(
+    ({ piece }) =>
+      piece.is_of_month &&
+      saysPaidByCard(piece.says) &&
+      (isOfCards(says) || isNamedBy(says, piece.says)),
+  );
+  const sum = add(...paid.map(({ amount }) => amount));
+  return sum > 0 && sum < sold ? paid : undefined;
+}

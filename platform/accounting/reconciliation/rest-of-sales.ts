@@ -1,0 +1,95 @@
+import { isDeepStrictEqual } from "node:util";
+import { asStored, type Reader, type Transaction } from "../core/database";
+import type { TiesOf } from "../core/ties";
+import { forget, remember, subjectOf } from "../pieces/answers";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { lessSales } from "../pieces/less-sales";
+import { loadPieces } from "../pieces/load";
+import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
+import { isEnded } from "../records/stages";
+
+/** What a statement says without the sales that invoices of these customers count; nothing once none does. */
+async function restOf(tx: Reader, read: InvoiceFacts, ids: readonly string[]) {
+  const invoices = (await loadPieces(tx, ids)).filter(({ stage }) => !isEnded(stage));
+  const parts = invoices.flatMap(({ facts }) =>
+    facts.kind === "invoice"
+      ? facts.lines.map(({ net, vat, vatRate }) => ({ amount: add(net, vat), vatRate }))
+      : [],
+  );
+  return invoices.length > 0 ? asStored(lessSales(read, parts)) : undefined;
+}
+
+const invoicesOf = ({ answers }: Piece) =>
+  answers.partly_told?.answer === "invoiced"
+    ? (answers.partly_told.about ?? []).filter((one) => !one.includes(" "))
+    : [];
+
+/** From now on invoices count a part of its sales. */
+export async function leaveToInvoices(tx: Transaction, piece: Piece, invoices: readonly string[]) {
+  const ids = [...invoicesOf(piece), ...invoices];
+  const data = piece.read.kind === "invoice" && (await restOf(tx, piece.read, ids));
+  if (!data) return;
+  const about = [...subjectOf("partly_told", piece.read), ...ids];
+  await remember(tx, piece.id, "partly_told", { answer: "invoiced", about, data });
+}
+
+/** What members' banks sent back is no sale, though a till's closing had counted it. */
+export async function takeOffSentBack(tx: Transaction, { id, facts, read }: Piece, sum: Cents) {
+  if (facts.kind !== "invoice") return;
+  const data = lessSales(facts, [{ amount: sum }]);
+  const about = subjectOf("partly_told", read);
+  await remember(tx, id, "partly_told", { answer: "sent_back", about, data });
+}
+
+async function changedRest(tx: Reader, piece: Piece): Promise<Data | "whole" | undefined> {
+  const ids = invoicesOf(piece);
+  if (ids.length === 0 || piece.read.kind !== "invoice") return undefined;
+  const data = await restOf(tx, piece.read, ids);
+  if (!data) return "whole";
+  return isDeepStrictEqual(data, piece.answers.partly_told?.data) ? undefined : data;
+}
+
+/** Its invoices may be put right, or go. Tells whether something changed. */
+export async function followInvoicedSales(tx: Transaction, piece: Piece): Promise<boolean> {
+  const rest = await changedRest(tx, piece);
+  if (!rest) return false;
+  if (rest === "whole") await forget(tx, piece.id, "partly_told");
+  else {
+    const told = { ...piece.answers.partly_told, answer: "invoiced", data: rest };
+    await remember(tx, piece.id, "partly_told", told);
+  }
+  return true;
+}
+
+/** The same of a statement that was approved. */
+export async function changedRestQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const rest = await changedRest(tx, piece);
+  if (!rest || piece.read.kind !== "invoice") return [];
+  const left = rest === "whole" ? piece.read.total : toCents(Object(rest.montants).ttc);
+  const sum = formatAmount(left ?? noCents);
+  return [
+    raise(
+      "payment_counted",
+      `Des factures qui comptaient une partie de ces ventes ont changé\u00a0: il en reste ${sum} à compter ici. Comptabiliser cette pièce à nouveau\u00a0?`,
+      {
+        about: [...invoicesOf(piece), String(left)],
+        ...choices(
+          { value: "again", label: `Oui, pour ${sum}` },
+          { value: "keep", label: "Non, la laisser ainsi" },
+        ),
+      },
+    ),
+  ];
+}
+
+/** Also of statements that were approved. */
+export const restOfSalesTies: TiesOf = (changed) => [
+  [
+    changed.telling("document", "amount", "stage").ids,
+    `SELECT document.id FROM document invoice JOIN document
+       ON document.doc_date BETWEEN invoice.doc_date - 31 AND invoice.doc_date + 80
+       AND document.metadata #> '{answers,partly_told,about}' ? invoice.id
+     WHERE invoice.id = ANY ($) AND invoice.nature = 'FACTURE_CLIENT'`,
+  ],
+];

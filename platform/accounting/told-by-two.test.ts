@@ -1,0 +1,130 @@
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "./testing/fresh-bookkeeping";
+import { taxed } from "./testing/monthly-papers";
+import { type PlayedMonth, playMonths } from "./testing/played-months";
+import type { Movement } from "./testing/tellings";
+import { sale, takings } from "./testing/usual-papers";
+
+const desk = await openFreshBookkeeping();
+const service = { accounting_category: "prestation_services", settlement_channel: "bank" };
+const cent = (euros: number) => Math.round(euros * 100) / 100;
+
+/** Members of a club pay 39 € by debit on the 5th, and some at the desk. */
+function ofClub(month: string, members: number, sentBack: number): PlayedMonth {
+  const desk = [
+    ["05", 60],
+    ["12", 429],
+    ["19", 118],
+  ] as const;
+  const collected = (members - sentBack) * 39;
+  return {
+    papers: [
+      ...desk.map(([day, cards]) => {
+        const debits = day === "05" ? members * 39 : 0;
+        return takings(`Z ${month}-${day}`, `${month}-${day}`, (cards + debits) / 1.2, {
+          ...service,
+          paid_by_card: cards,
+        });
+      }),
+      takings(`Prélèvements ${month}`, `${month}-28`, collected / 1.2, {
+        ...service,
+        description: "Prélevio, relevé du mois",
+      }),
+    ],
+    moved: [
+      ...desk.map(
+        ([day, cards]): Movement => [
+          `${month}-${Number(day) + 1}`.replace(/-(\d)$/, "-0$1"),
+          `REMISE CB DU ${day}/${month}`,
+          cards,
+        ],
+      ),
+      [`${month}-13`, "VIR PRELEVIO SAS", cent(collected - members * 0.2 - sentBack)],
+    ],
+  };
+}
+
+test.each([false, true])(
+  "members' debits count once, on a till's closings and the statement of who collects them (approved at once: %s)",
+  async (isQuick) => {
+    const months = [ofClub("09", 150, 5), ofClub("10", 153, 0), ofClub("11", 155, 3)];
+    const { vat, open, asked } = await playMonths(desk, months, {
+      isQuick,
+      answer: ({ code }) => (code === "payment_counted" ? "same" : undefined),
+    });
+    const sold = [145, 153, 152].map((paid) => 607 + paid * 39);
+    expect({ vat, open, questions: asked.length }).toEqual({
+      vat: sold.map((sum) => cent(sum / 6)),
+      open: {},
+      questions: 3,
+    });
+  },
+);
+
+/** A trainer's card service pays out each week, less 1.4 %: private people stand on its export, firms get an invoice. */
+const weeks = [
+  { last: "07", paid: "11", online: 600, firm: "Cabinet Orsel", invoiced: 49 },
+  { last: "14", paid: "18", online: 480, firm: "Studio Perle", invoiced: 99 },
+  { last: "21", paid: "25", online: 720, firm: "Librairie Sillage", invoiced: 49 },
+  { last: "28", paid: "04", online: 360, firm: undefined, invoiced: 0 },
+] as const;
+const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
+const online = sumOf(weeks.map((week) => week.online));
+const invoiced = sumOf(weeks.map((week) => week.invoiced));
+const payout = (month: number, { paid, ...week }: (typeof weeks)[number]): Movement => [
+  `${String(month).padStart(2, "0")}-${paid}`,
+  "VIR ENCAISSEO SAS",
+  cent((week.online + week.invoiced) * 0.986),
+];
+
+function ofTrainer(month: number, exported: number): PlayedMonth {
+  const name = String(month).padStart(2, "0");
+  const bill = (receiver: string, day: string, total: number, description: string) =>
+    sale({
+      ...service,
+      receiver: { nom: receiver },
+      numero_facture: `F-${name}-${day}`,
+      date_facture: `${name}-${day}`,
+      montants: taxed(total / 1.2),
+      description,
+    });
+  const [, , , last] = weeks;
+  return {
+    papers: [
+      ...weeks.flatMap(({ last: day, firm, invoiced: total }) =>
+        firm ? [bill(firm, day, total, "Abonnement, payé par carte (Encaisseo)")] : [],
+      ),
+      bill("Mairie de Brest", "10", 360, "Formation"),
+      takings(`Ventes ${name}`, `${name}-28`, exported / 1.2, {
+        ...service,
+        description: "Encaisseo, export des ventes par carte",
+      }),
+    ],
+    moved: [
+      ...(month > 7 ? [payout(month, last)] : []),
+      ...weeks.slice(0, 3).map((week) => payout(month, week)),
+      [`${name}-26`, "VIR MAIRIE DE BREST", 360],
+    ],
+  };
+}
+
+test.each([
+  ["its invoices too", online + invoiced, "same", 3],
+  // Then the next month needs no question.
+  ["private people alone", online, "keep", 1],
+] as const)(
+  "invoices that were paid by card count once beside an export of %s, and all is paid",
+  async (_, exported, told, questions) => {
+    const months = [7, 8, 9].map((month) => ofTrainer(month, exported));
+    const rest = { papers: [], moved: [payout(10, weeks[3])] };
+    const { vat, open, asked } = await playMonths(desk, [...months, rest], {
+      answer: ({ code }) => (code === "payment_counted" ? told : undefined),
+    });
+    const sold = online + invoiced + 360;
+    expect({ vat: vat.map(Math.round), open, questions: asked.length }).toEqual({
+      vat: months.map(() => Math.round(sold / 6)),
+      open: {},
+      questions,
+    });
+  },
+);
