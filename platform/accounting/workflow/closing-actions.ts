@@ -65,7 +65,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...reversals(year),
     ...corporateTax(year),
   ];
-  return [...equityActions(year), ...operations, ...closing(year)].map((draft) => ({
+  return [...equityActions(year), ...operations, ...closing(year, operations)].map((draft) => ({
     stage: "closing",
     period,
     ...draft,
@@ -353,7 +353,7 @@ function corporateTax(year: Year): Operation[] {
   ];
 }
 
-function closing({ exercise, ended }: Year): Operation[] {
+function closing({ exercise, ended }: Year, left: readonly Operation[]): Operation[] {
   if (!ended) return [];
   return [
     {
@@ -362,6 +362,8 @@ function closing({ exercise, ended }: Year): Operation[] {
       title: "Clôturer l’exercice",
       summary: `L’${exercise.label.toLowerCase()} est terminé et reste ouvert.`,
       impact: "La clôture fige les comptes et reporte leurs soldes dans l’exercice suivant.",
+      // It doesn't press before what can only be mended until then.
+      ...(left.length > 0 && { dueDate: exercise.due_date }),
       waitsFor: (other) => precedesClosing(exercise, other),
     },
   ];

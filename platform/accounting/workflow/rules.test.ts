@@ -852,21 +852,23 @@ test("work on a month that somebody else may have declared bears no day of anoth
   expect(told).toMatchObject({ due_date: null });
 });
 
-test("odd balances come before the closing, after which it would be too late", () => {
-  const periods = [period("2025", { start_date: "2025-01-01", end_date: "2025-12-31" })];
-  const account = { exercise_id: "2025", moved: true, nameless: 0 };
-  const { action_plan } = snapshotOf(
-    facts({ periods, balances: [{ ...account, account: "455", amount: 916 }] }),
-    undefined,
-  );
-  const scores = action_plan.quick_actions.flatMap(({ stage, family, priority }) =>
-    stage === "closing" ? [[family, priority.score]] : [],
-  );
-  expect(scores).toEqual([
-    ["closing.review_checks", 100],
-    ["closing_operations.generate_closing", 95],
-  ]);
-});
+test.each([null, "2026-05-05"])(
+  "odd balances come before the closing, after which it would be too late (due %s)",
+  (due_date) => {
+    const year = { start_date: "2025-01-01", end_date: "2025-12-31", due_date };
+    const periods = [period("2025", year)];
+    const account = { exercise_id: "2025", moved: true, nameless: 0 };
+    const { action_plan } = snapshotOf(
+      facts({ periods, balances: [{ ...account, account: "455", amount: 916 }] }),
+      undefined,
+    );
+    const { quick_actions, soon, later } = action_plan;
+    const inOrder = [...quick_actions, ...soon, ...later].flatMap(({ stage, family }) =>
+      stage === "closing" ? family : [],
+    );
+    expect(inOrder).toEqual(["closing.review_checks", "closing_operations.generate_closing"]);
+  },
+);
 
 test.each([
   ["declaration.prepare", false],
