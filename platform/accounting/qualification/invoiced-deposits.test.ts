@@ -147,16 +147,16 @@ test("whoever took another invoice for the deposit says so once that comes", asy
   });
 });
 
-const quoted: Paper = {
+const quoted = {
   side: "FOURNISSEUR",
   number: "F-2",
   month: 5,
   ht: 4000,
   less: ["Acompte versé à la commande", 1200],
-};
+} as const satisfies Paper;
 
-/** A statement with one payment to the supplier. */
-async function pay(month: number, montant: number) {
+/** A statement with one payment to the supplier, or of the customer. */
+async function pay(month: number, montant: number, side: Paper["side"] = "FOURNISSEUR") {
   const statement = await desk.bring("RELEVE_BANCAIRE", {
     iban: "FR7630006000011234567890189",
     operations: [
@@ -164,7 +164,7 @@ async function pay(month: number, montant: number) {
         type: "MOUVEMENT",
         date_operation: `${desk.year}-0${month}-12`,
         libelle: "VIR CHANTIER DU PORT",
-        sens: "DEBIT",
+        sens: side === "CLIENT" ? "CREDIT" : "DEBIT",
         montant,
       },
     ],
@@ -193,16 +193,22 @@ async function proposed() {
 const answer = (document_id: string, code: string, action: string) =>
   desk.done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution: { action } });
 
-test.each(["before its invoice", "after its invoice", "after its invoice was approved"])(
-  "a deposit paid on a quote keeps its VAT, with a statement that comes %s",
-  async (order) => {
-    const early = order === "before its invoice" ? await pay(3, 1440) : undefined;
-    const { id } = await begin(quoted);
+test.each([
+  ["FOURNISSEUR", "before its invoice"],
+  ["FOURNISSEUR", "after its invoice"],
+  ["FOURNISSEUR", "after its invoice was approved"],
+  ["CLIENT", "before its invoice"],
+  ["CLIENT", "after its invoice was approved"],
+] as const)(
+  "a deposit paid on a quote keeps its VAT (%s), with a statement that comes %s",
+  async (side, order) => {
+    const early = order === "before its invoice" ? await pay(3, 1440, side) : undefined;
+    const { id } = await begin({ ...quoted, side });
     if (order.endsWith("approved")) {
       await desk.skipPayment(id);
       await desk.approveAll();
     }
-    const deposit = early ?? (await pay(3, 1440));
+    const deposit = early ?? (await pay(3, 1440, side));
     if (order.endsWith("approved")) {
       const [asked] = await desk.questionsOf(id);
       expect(asked?.description).toMatch(/1.440,00.€ .* payé sans facture d’acompte/);
@@ -210,9 +216,9 @@ test.each(["before its invoice", "after its invoice", "after its invoice was app
     }
     expect(await proposed()).toMatchObject([{ id, isSure: true }]);
     await deposit(id);
-    await (await pay(6, 3360))(id);
+    await (await pay(6, 3360, side))(id);
     await desk.approveAll();
-    expect(await desk.balances()).toEqual(purchases);
+    expect(await desk.balances()).toEqual(side === "CLIENT" ? sales : purchases);
   },
 );
 

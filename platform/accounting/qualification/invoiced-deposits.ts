@@ -291,12 +291,13 @@ export const invoicedDepositTies: TiesOf = (changed) => [
   [
     [...changed.where(changesMovement).ids, ...changed.in("reconciliation_group").values("txn_id")],
     `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
-     WHERE ${inWork} AND nature = 'FACTURE_FOURNISSEUR' AND ${namesDeposit}
+     WHERE ${inWork} AND nature LIKE 'FACTURE_%' AND ${namesDeposit}
      UNION SELECT source_doc_id FROM bank_transaction txn
-       JOIN journal_entry_line line ON account_code IN ('${paidAhead.join("', '")}')
-         AND -txn.amount BETWEEN credit - 1 AND credit * 1.2 + 1
+       JOIN journal_entry_line line ON account_code IN ('${[...paidAhead, accounts.clientAdvance].join("', '")}')
+         AND sign(txn.amount) = sign(debit - credit)
+         AND abs(txn.amount) BETWEEN debit + credit - 1 AND (debit + credit) * 1.2 + 1
        JOIN journal_entry_header header ON header.id = line.header_id
-       WHERE txn.id = ANY ($) AND credit > 0`,
+       WHERE txn.id = ANY ($)`,
   ],
 ];
 

@@ -20,28 +20,28 @@ export interface EarlyPayment {
   readonly amount: Cents;
   /** Somebody told that it pays this invoice. */
   readonly isOwn: boolean;
-  /** The bank names the supplier. */
+  /** The bank names the other party. */
   readonly isNamed: boolean;
 }
 
 /**
- * Who asks for a deposit on a quote or a pro-forma writes no bill for it. Before his invoice the bank shows what was
- * paid to him, or to nobody that it names, and nothing else explains it. The last payment comes first.
+ * Who asks for a deposit on a quote or a pro-forma often writes no bill for it. Before his invoice the bank shows what
+ * was paid, to him or to nobody that it names, and nothing else explains it. The last payment comes first.
  */
 export async function findEarlyPayments(
   tx: Reader,
   { id, read, thirdPartyId }: Piece,
 ): Promise<readonly EarlyPayment[]> {
-  if (read.kind !== "invoice" || read.side !== "purchase" || !thirdPartyId) return [];
+  if (read.kind !== "invoice" || !thirdPartyId) return [];
   const paid = await tx.all<{
     readonly id: string;
     readonly label: string;
     readonly payee: string | null;
-    readonly supplier: string;
+    readonly party: string;
     readonly amount: number;
     readonly is_own: boolean;
   }>(
-    `SELECT txn.id, concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS supplier,
+    `SELECT txn.id, concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS party,
        txn.amount, coalesce(is_own, false) AS is_own
      FROM bank_transaction txn JOIN document statement ON statement.id = document_id
      JOIN third_party party ON party.id = $1
@@ -49,20 +49,20 @@ export async function findEarlyPayments(
      CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces,
          bool_and(piece.stage = 'reversed') AS is_taken_back
        FROM reconciliation_item LEFT JOIN document piece ON piece.id = doc_id WHERE group_id = recon.id) AS told
-     WHERE txn.amount < 0 AND value_date BETWEEN $3::date - ${ORDERED_AHEAD} AND $3::date - 1
+     WHERE sign(txn.amount) = $4 AND value_date BETWEEN $3::date - ${ORDERED_AHEAD} AND $3::date - 1
        AND counts(statement) AND NOT ${isInFormerBooks("txn")}
        AND (recon.id IS NULL OR is_own OR is_taken_back OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
      ORDER BY value_date DESC, txn.id`,
-    [thirdPartyId, id, read.date],
+    [thirdPartyId, id, read.date, read.side === "sale" ? 1 : -1],
   );
-  return paid.flatMap(({ id, label, payee, supplier, amount, is_own: isOwn }) => {
-    const isNamed = namedBy(label, { thirdParty: supplier }) !== undefined;
+  return paid.flatMap(({ id, label, payee, party, amount, is_own: isOwn }) => {
+    const isNamed = namedBy(label, { thirdParty: party }) !== undefined;
     const isLikely = isOwn || isNamed || payee === null || saysAdvance(label);
     return isLikely ? { id, label, amount: abs(toCents(amount)), isOwn, isNamed } : [];
   });
 }
 
-/** The payments that one deposit was: a single one, else all that went to this supplier. */
+/** The payments that one deposit was: a single one, else all that this party got or paid. */
 export function paymentsOf(
   deposit: Cents,
   paid: readonly EarlyPayment[],
@@ -83,7 +83,7 @@ export function paymentsOf(
  */
 export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const { id, facts, thirdPartyId } = piece;
-  if (facts.kind !== "invoice" || facts.side !== "purchase" || !facts.total) return [];
+  if (facts.kind !== "invoice" || !facts.total) return [];
   if (!["invoice", "advance"].includes(facts.variant)) return [];
   const whole = await tx.all<{
     readonly id: string;
