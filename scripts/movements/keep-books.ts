@@ -46,6 +46,7 @@ const directItem = ({ is, amount }: { readonly is: string; readonly amount: numb
 class Keeper {
   private readonly papers = new Map<Paper, string>();
   private readonly movements = new Map<string, Movement>();
+  private readonly paid = new Set<Paper>();
   private readonly judged: Judged[] = [];
   private begun: Begun = { exercise: "", debts: new Map() };
 
@@ -176,8 +177,11 @@ class Keeper {
       await group([{ role: "PAYMENT", amount_eur: Math.abs(amount), ...debt }]);
     } else if (purpose.pays.some(({ paper }) => paper.comes === "never")) {
       await explain("MARK_TXN_LOST", { reason: "Ticket perdu" });
-    } else if (purpose.pays.every(({ paper }) => this.papers.has(paper))) {
+    } else if (
+      purpose.pays.every(({ paper }) => this.papers.has(paper) && this.takes(paper, amount))
+    ) {
       const { pays, fee = 0, before } = purpose;
+      for (const { paper } of pays) this.paid.add(paper);
       const items = pays.map((part) => ({
         role: roleOf(part.paper),
         document_id: this.papers.get(part.paper),
@@ -191,6 +195,14 @@ class Keeper {
         ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : []),
       ]);
     }
+  }
+
+  /** Money comes back only of what was paid: what a shop gave back may wait for the first payout of its month. */
+  private takes(paper: Paper, amount: number): boolean {
+    const isRefund =
+      (paper.nature === "FACTURE_CLIENT" && amount < 0) ||
+      (paper.nature === "FACTURE_FOURNISSEUR" && amount > 0);
+    return !isRefund || this.paid.has(paper);
   }
 
   private act(tool: string, action: string, params: object): Promise<Answer> {
