@@ -99,6 +99,7 @@ test("movements of a garage in its first months here find what they were for", {
   const judged = await keepCompany(14, { months: 2, isJudged: true });
   expect(judged.length).toBeGreaterThan(70);
   const story = listOf(judged);
-  expect(share(judged, "right") + share(judged, "asked rightly"), story).toBeGreaterThan(90);
-  expect(share(judged, "wrong"), story).toBeLessThan(4);
+  // One point apart from what it gets today.
+  expect(share(judged, "right") + share(judged, "asked rightly"), story).toBeGreaterThan(95);
+  expect(share(judged, "wrong"), story).toBeLessThan(1);
 });
