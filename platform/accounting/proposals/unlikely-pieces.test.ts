@@ -15,6 +15,16 @@ test("a rent is no part of the next one, which another payment comes to", () => 
   expect(suggestionsFor({ pieces: [next], movements: [later] }, rent)).toEqual([]);
 });
 
+test("of two payments of one sum, the one that doesn't name a supplier isn't for his bill", () => {
+  const bill = piece("bill", { party: "Quincaillerie Merle", date: "2026-03-03", open: 1200 });
+  const other = { ...movement, amount: -1200, label: "PRLV CARTE EUROPE" };
+  const paid = { ...other, id: "own", label: "VIR QUINCAILLERIE MERLE A-1" };
+  const movements = [paid, other].map((one) => ({ ...own, ...one }));
+  expect(suggestionsFor({ pieces: [bill] }, other)).toHaveLength(1);
+  expect(suggestionsFor({ pieces: [bill], movements }, other)).toEqual([]);
+  expect(suggestionsFor({ pieces: [bill], movements }, paid)).toHaveLength(1);
+});
+
 test("advertising is charged at each limit, before its bill of the month's end; other bills aren't paid in part by card", () => {
   const charge = { ...movement, amount: -50, label: "CB REGIE CLARTE 10/03" };
   const found = (category: string) =>

@@ -1,4 +1,11 @@
-import { isByCard, namedBy, saysAdvance, saysCosts, saysWhole } from "../records/bank-texts";
+import {
+  isByCard,
+  namedBy,
+  saysAdvance,
+  saysCheques,
+  saysCosts,
+  saysWhole,
+} from "../records/bank-texts";
 import type { Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -30,10 +37,12 @@ const isBeside = (piece: LikelyPiece, { label }: Movement) =>
   ((saysAdvance(label) && !piece.isWritten) ||
     (saysCosts(label) && piece.nature === "BULLETIN_PAIE"));
 
-/** Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038. */
+/**
+ * Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038, and of two debits
+ * of one sum the one without its name pays something else.
+ */
 const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likely) =>
-  !piece.isExact &&
-  piece.isNamed &&
+  (piece.isNamed ? !piece.isExact : piece.isExact && paysSomebody(movement)) &&
   !piece.isNumbered &&
   movements.some(
     ({ id, amount, label }) =>
@@ -41,3 +50,6 @@ const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likel
       amount === piece.sign * piece.open &&
       namedBy(label, { thirdParty: piece.party }) !== undefined,
   );
+
+/** Whoever it is, the bank tells his name: of a cheque it doesn't. */
+const paysSomebody = ({ amount, label }: Movement) => amount < 0 && !saysCheques(label);
