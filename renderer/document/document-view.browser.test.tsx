@@ -1271,6 +1271,8 @@ test.each([
   ["entretien_reparation", true],
   ["loyer", false],
 ])("an insurer may have paid for %s: %s", async (accounting_category, isOffered) => {
+  // Its side was read as nothing by the tests before.
+  announce("tolvo-db-changed", {});
   const { changes } = await openPiece({
     data: { accounting_category, montants: { ttc: 120 } },
     tools: {
