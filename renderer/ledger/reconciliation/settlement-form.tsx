@@ -257,14 +257,15 @@ export function SettlementForm(props: SettlementFormProps) {
         )}
       </Index>
       <div class="settlement-add">
-        <For each={props.kinds.filter(({ addLabel }) => addLabel)}>
+        {/* They stay while movements come in: a click in between would be lost. */}
+        <Index each={props.kinds.filter(({ addLabel }) => addLabel)}>
           {(kind) => (
-            <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={() => add(kind)}>
+            <TolvoButton variant="ghost" size="small" icon="plus-small" onClick={() => add(kind())}>
               <span class="sr-only">Ajouter&nbsp;: </span>
-              {kind.addLabel}
+              {kind().addLabel}
             </TolvoButton>
           )}
-        </For>
+        </Index>
       </div>
       <p class="settlement-total">
         <span>
