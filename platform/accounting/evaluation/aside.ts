@@ -78,10 +78,14 @@ async function answeredAside(
   const isSo = isStillSo[code];
   if (isSo) return (await isSo(tx, piece, about, company)) ? aside : undefined;
   const doubt = doubts.get(code);
-  if (!doubt || (isAside(piece) && (await isTakenBack(tx, about)))) return aside;
+  if (!doubt) return aside;
+  if (isAside(piece) && !ofSales.includes(code) && (await isTakenBack(tx, about))) return aside;
   const asked = await doubt(tx, piece);
   return asked.length > 0 && unanswered(asked, piece).length === 0 ? aside : undefined;
 }
+
+/** What a closing tells no more was sold all the same: another paper tells of it. */
+const ofSales: readonly AnswerCode[] = ["payment_counted", "sold_at_till"];
 
 /** Who takes a purchase back has no use for its copy either. */
 async function isTakenBack(tx: Reader, about: readonly string[]): Promise<boolean> {

@@ -41,6 +41,9 @@ const closingsAround = (tx: Reader, id: string) =>
        closing.doc_date AS date, closing.amount, (means->>'card')::numeric AS by_card, in_cash, (
          SELECT coalesce(sum(other.amount), 0) FROM document other WHERE other.id <> invoice.id
            AND other.stage IN ('rejected', 'reversed') AND ${isAround("other", "closing")}
+           -- Brought once more, an invoice tells no other sale.
+           AND (other.third_party_id, other.metadata->>'invoice_number')
+             IS DISTINCT FROM (invoice.third_party_id, invoice.metadata->>'invoice_number')
            AND other.metadata #> '{answers,sold_at_till,about}' ? closing.id) AS invoiced,
        coalesce(balance.left_to_pay <= 0, false) AS is_settled
      FROM document invoice JOIN document closing ON closing.nature = 'FACTURE_CLIENT'
