@@ -5,7 +5,6 @@ import {
   tellsAnother,
   tellsMonthOf,
 } from "../records/bank-texts";
-import { addDays } from "../records/days";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
@@ -55,7 +54,7 @@ const isSent = (movement: Movement) => movement.amount < 0 && !isTakenBy(movemen
 export function asLikely(
   piece: PayablePiece,
   movement: Movement,
-  told: Pick<LikelyPiece, "isNamed" | "isNumbered">,
+  { isNamed, isNumbered }: Pick<LikelyPiece, "isNamed" | "isNumbered">,
 ): LikelyPiece {
   const { amount, label, operation_date } = movement;
   const { open, paid, sign, party } = piece;
@@ -64,31 +63,33 @@ export function asLikely(
   const isAlong = sign * amount > 0;
   const isExact = open === moved;
   const apart = distance(piece.date, operation_date);
+  const isBefore = date <= (operation_date ?? "");
+  const [price, part] = [toCents(open + paid), toCents(moved)];
   return {
-    ...piece,
-    ...told,
+    isNamed,
+    isNumbered,
     isAlong,
     isExact,
-    isShare: [2, 3, 4].some(
-      (times) => Math.abs(toCents(open + paid) - times * toCents(moved)) <= times,
-    ),
-    rounding: isAlong && told.isNamed ? roundingOf(piece, amount, apart) : 0,
+    isShare: [2, 3, 4].some((times) => Math.abs(price - times * part) <= times),
+    rounding: isAlong && isNamed ? roundingOf(piece, amount, apart) : 0,
     apart,
-    isBefore: date <= (operation_date ?? ""),
+    isBefore,
     isOfToldMonth:
-      told.isNamed &&
+      isNamed &&
       !isFormerDebt(piece) &&
       !isRent(piece.category) &&
       piece.category !== "loyer" &&
       apart < HALF_A_YEAR &&
       tellsMonthOf(label, date),
-    isWritten: date <= addDays(operation_date ?? "9999-01-01", isSent(movement) ? 0 : 3),
+    isWritten: !operation_date || isBefore || (apart <= 3 && !isSent(movement)),
     isOfFamily:
       isExact &&
       namedBy(label, { thirdParty: party }) !== undefined &&
       !tellsAnother(label, piece.number),
     isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
     isDeposit: open > 0 && isAlong && (piece.deposits?.includes(movement.id) ?? false),
+    // Last: a copy that gets more fields takes many times as long, and large books have thousands of pieces.
+    ...piece,
   };
 }
 

@@ -6,9 +6,12 @@ RETURNS TABLE (kind text, name text, account text, change text, amount numeric, 
 LANGUAGE sql STABLE AS $$
   SELECT own.kind, label, coalesce(held.account, usual), own.change, coalesce(held.amount, 0),
     (SELECT coalesce(sum(l.debit - l.credit), 0)
-     FROM public.period p JOIN public.journal_entry_header h ON h.exercise_id = p.id AND h.decision <> 'REJECTED'
-     JOIN public.journal_entry_line l ON l.header_id = h.id
-       AND l.account_code ~>=~ own.purchase AND l.account_code ~<~ (own.purchase || '~')
+     -- Its own lines first: few of a year's entries buy goods, and OFFSET 0 keeps PostgreSQL from reading them all.
+     FROM (
+       SELECT * FROM public.journal_entry_line
+       WHERE account_code ~>=~ own.purchase AND account_code ~<~ (own.purchase || '~') OFFSET 0) l
+     JOIN public.journal_entry_header h ON h.id = l.header_id AND h.decision <> 'REJECTED'
+     JOIN public.period p ON p.id = h.exercise_id
      WHERE p.type = 'EXERCICE' AND $1 BETWEEN p.start_date AND p.end_date)
   FROM (VALUES ('31', '310', '6031', '601'), ('32', '322', '6032', '-'), ('33', '335', '713', '-'),
     ('34', '345', '713', '-'), ('35', '355', '713', '-'), ('37', '370', '6037', '607'))
