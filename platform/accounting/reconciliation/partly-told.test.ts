@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
 import { lessSentBack, paidByCard } from "./partly-told";
-import type { CountingPiece } from "./told-sales";
+import type { CountingPiece } from "./sale-part";
 
 const part = (euros: number, says = "") => {
   const piece = { id: `${euros}`, is_of_month: true, says } as CountingPiece;

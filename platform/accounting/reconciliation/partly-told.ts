@@ -1,6 +1,6 @@
 import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, subtract } from "../records/money";
-import type { SalePart } from "./told-sales";
+import type { SalePart } from "./sale-part";
 
 /** Of debits, at most so much is sent back. */
 const mostSentBack = 0.15;

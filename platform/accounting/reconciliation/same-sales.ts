@@ -7,14 +7,9 @@ import { isNamedBy, namedBy, services } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros } from "../records/money";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
+import type { CountingPiece } from "./sale-part";
 import { findSoldOnAccount, type SoldOnAccount } from "./sold-on-account";
-import {
-  type CountingPiece,
-  type OtherStatement,
-  type Statement,
-  type ToldSales,
-  toldSales,
-} from "./told-sales";
+import { type OtherStatement, type Statement, type ToldSales, toldSales } from "./told-sales";
 
 /** What counts sales already that the statement of a card service or a platform tells once more. */
 export interface SameSales extends Omit<ToldSales, "parts"> {

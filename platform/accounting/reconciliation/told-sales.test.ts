@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
-import { type CountingPiece, toldSales } from "./told-sales";
+import type { CountingPiece } from "./sale-part";
+import { toldSales } from "./told-sales";
 
 type Sold = readonly [name: string, days: number, amount: number, more?: Partial<CountingPiece>];
 
