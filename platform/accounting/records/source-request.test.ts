@@ -20,7 +20,8 @@ const march: SourceContext = {
   endDate: "2025-03-31",
 };
 const periods = [
-  ...[year("2025", "open"), year("2026", "closed"), year("2024", "closed")],
+  ...[year("2025", "open"), year("2026", "closed")],
+  { ...year("2024", "closed"), isOnShow: true },
   // It is there early, for an entry that it takes back.
   year("9999", "open"),
 ];
@@ -41,6 +42,8 @@ test.each([
   ["no period", { ...entries, exercice: "entry_date:all" }, march, undefined],
   ["the whole company", entries, global, undefined],
   ["the latest open exercise", yearly, global, "2025-01-01"],
+  ["the exercise that has begun", { ...yearly, scope: "begun" }, global, "2024-01-01"],
+  ["its exercise, begun or not", { ...yearly, scope: "begun" }, march, "2025-01-01"],
 ])("a source reads %s", (_, attributes, context, from) => {
   const request = sourceRequest(attributes, { context, periods, filters: {} });
   const sql = request.kind === "query" ? request.sql : "";

@@ -22,6 +22,7 @@ export interface SourceAttributes {
   readonly required?: string;
   /** The column that its period restricts; with ":all" behind it, it has no period. */
   readonly exercice?: string;
+  /** "period": the chosen one itself. "begun": in January last year, until this one has a sale or cost. */
   readonly scope?: string;
 }
 
@@ -34,6 +35,8 @@ export interface KnownPeriod {
   readonly startDate?: string | null;
   readonly endDate?: string | null;
   readonly stage?: "open" | "closed";
+  /** The exercise that tells how the company does. */
+  readonly isOnShow?: boolean;
 }
 
 /** What the session, or a report, works on. */
@@ -72,8 +75,14 @@ function latestExercise(periods: readonly KnownPeriod[]): KnownPeriod | undefine
 }
 
 /** The exercise of what is worked on; of the whole company, the latest that is open. */
-function exerciseScope(context: SourceContext, periods: readonly KnownPeriod[]): SourceScope {
+function exerciseScope(
+  context: SourceContext,
+  periods: readonly KnownPeriod[],
+  hasBegun: boolean,
+): SourceScope {
   if (context.kind === "global") {
+    const onShow = hasBegun && periods.find(({ isOnShow }) => isOnShow);
+    if (onShow) return scopeOfPeriod(onShow, everything.label);
     const open = periods.filter(({ stage }) => stage !== "closed");
     // An entry that the next exercise takes back brings that one forth before its time.
     const begun = open.filter(({ startDate }) => (startDate ?? "") <= todayIso());
@@ -120,7 +129,7 @@ export function scopingOf(
   const own = isPeriod ? scopeOfPeriod(context) : everything;
   const isOwn = !readsExercise(attributes) || (isPeriod && attributes.scope === "period");
   return {
-    scope: isOwn ? own : exerciseScope(context, periods),
+    scope: isOwn ? own : exerciseScope(context, periods, attributes.scope === "begun"),
     ...(exercice && { named: exercice }),
     isShown: Boolean(tool || exercice) || isFound,
     // What names the days of its period is never of all of them.

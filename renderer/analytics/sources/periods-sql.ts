@@ -5,5 +5,6 @@ import { sql } from "../../foundation/sql";
 export const PERIODS_SQL = sql<KnownPeriod>`SELECT id AS "periodId",
   metadata->>'label' AS label, type AS "periodType", stage,
   CASE WHEN type = 'EXERCICE' THEN id END AS "exerciseId",
-  start_date::text AS "startDate", end_date::text AS "endDate"
+  start_date::text AS "startDate", end_date::text AS "endDate",
+  id = (SELECT exercise_on_show()) AS "isOnShow"
   FROM period`;

@@ -18,25 +18,21 @@ interface CompanyFigures {
   readonly next_due_date: string | null;
 }
 
-const exercises = {
-  /** In January the one before is still worked on. */
-  latest: `ORDER BY start_date <= CURRENT_DATE DESC, end_date DESC LIMIT 2`,
-  around: (periodId: string) =>
-    `AND (SELECT end_date FROM period WHERE id = '${periodId}') BETWEEN start_date AND end_date`,
-};
+const around = (periodId: string) =>
+  `(SELECT end_date FROM period WHERE id = '${periodId}') BETWEEN start_date AND end_date`;
 
 /**
  * How an exercise goes by its approved entries, what the bank holds, and the first declarations that wait. Who works
- * on a period sees its exercise; else it is that of today, from its first sale or cost on.
+ * on a period sees its exercise.
  */
 export const companyFiguresSql = (periodId?: string) => sql<CompanyFigures>`
 WITH exercises AS (
   SELECT id, start_date, end_date, stage
   FROM period
-  WHERE type = 'EXERCICE' ${periodId ? exercises.around(periodId) : exercises.latest}
+  WHERE type = 'EXERCICE' AND ${periodId ? around(periodId) : "id = (SELECT exercise_on_show())"}
 ),
 approved_lines AS (
-  SELECT e.id AS exercise_id, l.account_code, l.debit, l.credit, h.source_doc_id
+  SELECT e.id AS exercise_id, l.account_code, l.debit, l.credit
   -- Chosen first: one look at all lines is quicker than one for each entry of a year.
   FROM (SELECT * FROM journal_entry_line WHERE account_code >= '6' AND account_code < '8' OFFSET 0) l
   JOIN journal_entry_header h ON h.id = l.header_id
@@ -54,11 +50,6 @@ financial_stats AS (
   FROM exercises e
   LEFT JOIN approved_lines l ON l.exercise_id = e.id
   GROUP BY e.id, e.start_date, e.end_date, e.stage
-  -- What takes back the accruals of the year before is no sale or cost of its own.
-  ORDER BY COUNT(l.*) FILTER (WHERE (l.source_doc_id = ANY (ARRAY(
-      SELECT id FROM document WHERE metadata ? 'mirrors'))) IS NOT TRUE) > 0 DESC,
-    e.start_date <= CURRENT_DATE DESC, e.end_date DESC
-  LIMIT 1
 ),
 open_declarations AS (
   SELECT *
