@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { OpenMovement } from "./known";
 import { choicesOf, suggestionsFor } from "./testing/as-shown";
 import { movement, other, own, piece } from "./testing/rent";
 
@@ -33,4 +34,16 @@ test("a bounced cheque is none of the cards of its amount, and no later money", 
   expect(choicesOf(suggestionsFor({ movements: [...movements, deposit] }, bounced))).toEqual([
     "own",
   ]);
+});
+
+test("money that took long left before it came", () => {
+  const came = { ...movement, amount: 120, label: "VIR RECU COMPTE COURANT" };
+  const left = (id: string, date: string) => ({ ...other, id, date, amount: -120 });
+  const later = left("later", "2026-03-21");
+  const stated = (movements: readonly OpenMovement[]) =>
+    suggestionsFor({ movements: [{ ...own, amount: 120 }, ...movements] }, came).map(
+      ({ lines, state }) => [lines[0]?.choice, state],
+    );
+  expect(stated([later, left("before", "2026-03-02")])).toEqual([["before", "likely"]]);
+  expect(stated([later])).toEqual([["later", "doubtful"]]);
 });

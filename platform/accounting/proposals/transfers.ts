@@ -3,7 +3,7 @@ import { withoutAccents } from "../records/names";
 import { inFewWords, joined } from "../records/texts";
 import { distance, type Movement, type OpenMovement } from "./known";
 import type { Likely } from "./likely";
-import { type Proposal, wholeLine } from "./proposal";
+import { type Proposal, type ProposalState, wholeLine } from "./proposal";
 
 /** "REJET PRLV LE PHARE": money that the same account got back, or lost again. */
 const saysUndone = (text: string) =>
@@ -57,18 +57,31 @@ export function otherSidesOf(
     .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
 }
 
+/** Money leaves one account before it reaches the other: days later it is another transfer that leaves. */
+const leavesFirst = (movement: Movement, { movement: other, isUndone }: OtherSide) => {
+  const [left, got] =
+    movement.amount < 0
+      ? [movement.operation_date, other.date]
+      : [other.date, movement.operation_date];
+  return isUndone || (left ?? "") <= (got ?? "9999-12-31");
+};
+
 /** The usual ones, and those that took long where there is none. */
 export function proposeTransfers({ movement, movements }: Likely) {
-  const propose = ({ movement: other, isUndone }: OtherSide, isSure: boolean): Proposal => ({
-    label: joined(isUndone ? "Annulation" : "Virement entre comptes", other.label),
-    description: joined(other.date && inFewWords(other.date), other.bank),
-    lines: wholeLine("TXN_TO_TXN", other.id, movement),
-    state: isSure ? "sure" : "likely",
+  const propose = (one: OtherSide, state: ProposalState): Proposal => ({
+    label: joined(one.isUndone ? "Annulation" : "Virement entre comptes", one.movement.label),
+    description: joined(one.movement.date && inFewWords(one.movement.date), one.movement.bank),
+    lines: wholeLine("TXN_TO_TXN", one.movement.id, movement),
+    state,
   });
   const usual = otherSidesOf(movement, movements, { days: USUAL_TRANSFER });
+  const slow = usual.length > 0 ? [] : otherSidesOf(movement, movements);
+  const inOrder = slow.filter((one) => leavesFirst(movement, one));
   return {
-    usual: usual.map((one) => propose(one, usual.length === 1)),
+    usual: usual.map((one) => propose(one, usual.length === 1 ? "sure" : "likely")),
     slow:
-      usual.length > 0 ? [] : otherSidesOf(movement, movements).map((one) => propose(one, false)),
+      inOrder.length > 0
+        ? inOrder.map((one) => propose(one, "likely"))
+        : slow.map((one) => propose(one, "doubtful")),
   };
 }
