@@ -1,6 +1,7 @@
 import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed } from "./category-words";
+import { isAfterFormer, isNamedDebtor } from "./former-books";
 import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -76,12 +77,13 @@ function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: bool
   const isOfAnybody =
     piece.isExact && !piece.isNamed && others.some((one) => one.isExact && one.isWritten);
   /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
-  const isForFormer =
+  const isJustWritten =
     movement.amount > 0 &&
     !isTakings &&
     !piece.isNumbered &&
     !isFormerDebt(piece) &&
-    (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID) &&
-    (isFormerLikely || payable.some((one) => isFormerDebt(one) && one.isNamed));
+    (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID);
+  const isForFormer =
+    (isFormerLikely || isNamedDebtor(likely)) && (isJustWritten || isAfterFormer(piece, likely));
   return isPartOfAny || isOfAnybody || isForFormer;
 }

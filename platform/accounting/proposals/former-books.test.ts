@@ -33,6 +33,30 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
   ["a bill that is missing", "PRLV LUMIERE ENERGIE", -247, {}, [], false],
   ["a part of a bill, or one of before", "VIR SCI DES QUAIS", -80, {}, ["own", former], true],
   [
+    "what was owed then, and not the bill that is written next",
+    "VIR SCI DES QUAIS",
+    -120,
+    { date: "2026-03-12" },
+    [former, "own"],
+    true,
+  ],
+  [
+    "the month that it tells, and not the one that ends",
+    "VIR SCI DES QUAIS FACT JANVIER",
+    -120,
+    { date: "2026-03-09" },
+    [former, "own"],
+    true,
+  ],
+  [
+    "its bill, which was written after the month that it tells",
+    "VIR SCI DES QUAIS FACT FEVRIER",
+    -120,
+    { date: "2026-03-05" },
+    ["own", former],
+    false,
+  ],
+  [
     "what he took last month, whose bill is missing now",
     "PRLV SCI DES QUAIS",
     -247,
@@ -119,6 +143,19 @@ test("who owed a month's price before pays that first, though his next invoice b
   expect(choicesOf(suggestionsFor({ begun, pieces }, received))).toEqual([
     "balances maud",
     "invoice",
+  ]);
+  const bills = [
+    piece("next", { ...named, date: "2026-03-31" }),
+    piece("balances quais", { ...named, date: begun, open: 240 }),
+  ];
+  const told = {
+    ...movement,
+    operation_date: "2026-03-28",
+    label: "VIR SCI DES QUAIS FACT FEVRIER",
+  };
+  expect(choicesOf(suggestionsFor({ begun, pieces: bills }, told))).toEqual([
+    "balances quais",
+    "next",
   ]);
 });
 

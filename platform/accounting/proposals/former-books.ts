@@ -1,9 +1,16 @@
-import { isByCard, isDirectDebit, isRemittance, meansOf } from "../records/bank-texts";
-import { type Day, daysBetween } from "../records/days";
+import {
+  isByCard,
+  isDirectDebit,
+  isRemittance,
+  meansOf,
+  tellsMonthOf,
+} from "../records/bank-texts";
+import { addMonths, type Day, daysBetween, endOfMonth } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
 import { isFormerDebt, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
+import { isTakenBy, type LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
 import { type Proposal, wholeLine } from "./proposal";
 
@@ -108,13 +115,38 @@ function placeOfDebt(weeks: FirstWeeks): FormerPlace | undefined {
   const isPaidSo = ({ open, paid, date }: PayablePiece) =>
     open === 0 && paid === moved && (date ?? "") >= begun;
   if (isDebited && named.some(isPaidSo)) return undefined;
-  if (named.length > 0) return movement.amount > 0 || isOwed(weeks) ? "beside" : "first";
+  const isLater = named.some((piece) => piece.isExact && isAfterFormer(piece, weeks));
+  if (named.length > 0) {
+    return (movement.amount > 0 && !isLater) || isOwed(weeks) ? "beside" : "first";
+  }
   // Who takes money each month has a bill of now.
   return isDebited ? undefined : "last";
 }
 
+/** The balances name the party of a movement. */
+export const isNamedDebtor = ({ payable }: Likely) =>
+  payable.some((piece) => isFormerDebt(piece) && piece.isNamed);
+
+/**
+ * "FACT DÉCEMBRE" pays no bill of the end of January, nor does who sends money himself pay the bill that is written next:
+ * as much was owed when the books began.
+ */
+export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): boolean {
+  const { amount, label } = movement;
+  if (!begun || piece.isNumbered || isFormerDebt(piece) || isOfTill(piece.party)) return false;
+  const date = piece.date ?? begun;
+  const told = [1, 2, 3]
+    .map((count) => endOfMonth(addMonths(begun, -count)))
+    .find((end) => tellsMonthOf(label, end));
+  if (told && !tellsMonthOf(label, date)) return daysBetween(told, date) > FIRST_WEEK;
+  // Wages are paid some days before their slip's.
+  const isBill = piece.nature === "FACTURE_FOURNISSEUR";
+  return amount < 0 && isBill && !isTakenBy(movement) && !piece.isWritten;
+}
+
 /** A bill of now that this may pay, in part or at its own rate. */
-function isOwed({ movement, moved, payable }: Likely) {
+function isOwed(likely: Likely) {
+  const { movement, moved, payable } = likely;
   const isIn = movement.amount > 0;
   /** Energy is billed after its instalments. Where it is billed each month, the next bill is of about this sum. */
   const isBilledLater = ({ category, open }: PayablePiece) =>
@@ -122,6 +154,7 @@ function isOwed({ movement, moved, payable }: Likely) {
   return payable.some(
     (piece) =>
       (isIn || piece.isWritten || isBilledLater(piece)) &&
+      !isAfterFormer(piece, likely) &&
       (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
   );
 }

@@ -1,4 +1,5 @@
 import { isOfTill } from "../records/settling";
+import { isAfterFormer, isNamedDebtor } from "./former-books";
 import { partlyPaid } from "./invoice-parts";
 import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
@@ -11,6 +12,7 @@ export function openPieces(
   likely: Likely,
   { closings, all }: Pick<PaidOut, "closings" | "all">,
   others: readonly Proposal[],
+  isFormerLikely: boolean,
 ) {
   const { movement, moved, payable, instalments } = likely;
   const parts = partlyPaid(likely);
@@ -21,13 +23,18 @@ export function openPieces(
   /** The next days of a salon take cheques of the same price. */
   const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
     closings.length > 0 && isOfTill(party) && (!isBefore || isCounted);
+  const byBoth = payable
+    .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
+    .toSorted(byAge(movement));
+  const isFormer = isFormerLikely || isNamedDebtor(likely);
+  const isLater = (piece: LikelyPiece) => isFormer && isAfterFormer(piece, likely);
   return {
     ...parts,
     byDeposit: payable.filter(({ isDeposit }) => isDeposit),
     /** Its name and its amount. */
-    byBoth: payable
-      .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
-      .toSorted(byAge(movement)),
+    byBoth: byBoth.filter((piece) => !isLater(piece)),
+    /** As much was owed when the books began. */
+    afterFormer: byBoth.filter(isLater),
     /** Its amount or its name alone. */
     byOne: payable
       .filter((piece) => piece.isExact !== piece.isNamed && !piece.isDeposit && !told.has(piece.id))

@@ -18,14 +18,11 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const together = [...proposeFactored(likely), ...proposeTogether(likely)];
   const netClosing = proposeNetClosing(likely);
   const paidOut = proposePaidOut(likely, together);
-  const open = openPieces(likely, paidOut, [
-    ...together,
-    ...netClosing.sure,
-    ...netClosing.doubtful,
-  ]);
+  const former = proposeFormer(likely, paidOut);
+  const others = [...together, ...netClosing.sure, ...netClosing.doubtful];
+  const open = openPieces(likely, paidOut, others, former !== undefined);
   const paid = paidPieces(likely);
   const transfers = proposeTransfers(likely);
-  const former = proposeFormer(likely, paidOut);
   const ofBefore = (place: FormerPlace) => (former?.place === place ? [former.proposal] : []);
   const found = [
     ...netClosing.sure,
@@ -44,6 +41,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...proposeSharedWeek(likely, paidOut),
     ...paidOut.likeliest,
     ...ofBefore("beside"),
+    ...open.afterFormer,
     ...paidOut.others,
     ...transfers.slow,
     ...paidOut.lessFee,
