@@ -35,6 +35,12 @@ test.each<[what: string, bill: Partial<TimedBill>, euros: number | undefined]>([
     720,
   ],
   [
+    "four days over the turn of the year",
+    { first: "2026-12-30", last: "2027-01-02", frequency: "ponctuelle" },
+    360,
+  ],
+  ["a month over it", { first: "2026-12-16", last: "2027-01-15", frequency: "ponctuelle" }, 360],
+  [
     "a month of telephone, billed ahead",
     { first: "2027-01-01", last: "2027-01-31", frequency: "mensuelle", each: 720 },
     undefined,

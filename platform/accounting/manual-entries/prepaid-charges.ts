@@ -1,4 +1,4 @@
-import { accountingDays, addDays, addMonths, type Day, later } from "../records/days";
+import { accountingDays, addDays, addMonths, type Day, daysBetween, later } from "../records/days";
 import { add, type Cents, share, toCents } from "../records/money";
 
 /** A bill that says for how long it was paid. */
@@ -62,7 +62,12 @@ export function prepaidAfter(end: Day, bill: TimedBill) {
 type Span = readonly [first: Day, last: Day];
 
 function partOf({ charges }: TimedBill, whole: Span, part: Span) {
-  const percent = (100 * accountingDays(...part)) / accountingDays(...whole);
+  // Four days over the turn of the year are three of such months.
+  const count =
+    accountingDays(...whole) < 30
+      ? ([first, last]: Span) => daysBetween(first, last) + 1
+      : (span: Span) => accountingDays(...span);
+  const percent = (100 * count(part)) / count(whole);
   const parts = charges.map(({ account, amount }) => ({
     account,
     amount: share(toCents(amount), percent),
