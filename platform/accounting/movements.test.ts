@@ -136,6 +136,7 @@ const ofCompanies = told(`
   PRLV CONTRAT MADELIN … | - | madelin, prévoyance | gerant_securite_sociale | 646
   PRLV DGFIP PAS DSN | - | prélèvement à la source | pas_salaries | 4421
   VIR CPAM IJ | + | arrêt maladie | indemnites_journalieres | 648
+  VIR CPAM INDU IJ | - | arrêt maladie, trop perçu | indemnites_journalieres | 648
   VIR ANA CORVAISIER REMUNERATION | - | rémunération, salaire, paie | remuneration_gerant | 644
   PRLV DGFIP IS | - | impôt, IS, impôt sur les sociétés | impot_benefice | 444
   VIR DGFIP IS | + | impôt | impot_benefice | 444

@@ -53,6 +53,8 @@ const staffsFunds =
 /** No manager has his holidays or a pension as staff do from these. */
 export const isOfStaffAlone = /\b(ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
 
+const sickPay = "\\b(ij|ijss|indemnites journalieres)\\b";
+
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
 const toOthers =
@@ -69,9 +71,9 @@ const paidWords: Readonly<Record<string, RegExp>> = {
   assurance:
     /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rcp|rc pro|responsabilite civile|multirisque|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
   services_bancaires: new RegExp(`${bankFee}|\\bfrais bancaires\\b|\\bdont tva\\b`),
-  // Who has a garage's bill paid by his insurer sends it the VAT.
+  // Who has a garage's bill paid by his insurer sends it the VAT: "TVA FACTURE F26-70350".
   tva_paiement: new RegExp(
-    `^(?!${toOthers})(?!.*\\b(majorations?|penalites?|retard|import\\w*|douanes?)\\b).*((?<!\\bdont )\\btva\\d?\\b|ca3\\b|ca12\\b)`,
+    `^(?!${toOthers})(?!.*\\btva (sur )?(f(a|ac|act|actures?)?\\b|f[a-z]?\\d))(?!.*\\b(majorations?|penalites?|retard|import\\w*|douanes?)\\b).*((?<!\\bdont )\\btva\\d?\\b|ca3\\b|ca12\\b)`,
   ),
   amende: new RegExp(`^(?!${toOthers}).*${penalty}`),
   interets: /^(?!.*\b(dommages|2777)\b).*\binterets?\b(?! de retard)/,
@@ -102,7 +104,11 @@ const paidWords: Readonly<Record<string, RegExp>> = {
     `\\bdommages\\b|\\bprud ?hommes?\\b|^(?=${toOthers}).*${penalty}`,
   ),
   gratification_stagiaire: /\b(stagiaires?|gratifications?)\b/,
-  honoraires_rendus: /\bindus?\b/,
+  honoraires_rendus: new RegExp(`^(?!.*${sickPay}).*\\bindus?\\b`),
+  // What health insurance takes back of it: what an employee gets is on his payslip.
+  indemnites_journalieres: new RegExp(
+    `^(?=.*\\b(cpam|msa|assurance maladie|indue?s?|trop percu)\\b).*${sickPay}|\\bcpam\\b.*\\bindus?\\b`,
+  ),
   subvention_exploitation: /^(?=.*\b(trop percu|remb\w*)\b).*\b(aides?|subventions?)\b/,
   // Leased equipment bears VAT, which only its bill tells; its first rent is often a raised one.
   loyer:
@@ -130,7 +136,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   immo_pret: /^(?=.*\bremb\w*\b).*\b(pret|emprunt)\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   indemnite_assurance: /^(?!.*\b(remb\w*|cotis\w*)\b).*\b(indemnisations?|sinistres?|iard)\b/,
-  indemnites_journalieres: /\b(ij|ijss|indemnites journalieres)\b/,
+  indemnites_journalieres: new RegExp(sickPay),
   immo_participation: new RegExp(tradedShares),
   interets: /^(?!.*\b(dommages|capital)\b).*\binterets?\b/,
   produit_exceptionnel: /\b(dommages|parrainage)\b/,

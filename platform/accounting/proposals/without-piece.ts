@@ -68,9 +68,15 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     movement.amount < 0 &&
     saysAdvance(movement.label) &&
     pieces.some(({ nature, isNamed }) => isNamed && nature === "BULLETIN_PAIE");
+  /** "CARROSSERIE LESAGE TVA": it goes to him, and not to the State. */
+  const isOfSupplier = payable.some(
+    ({ nature, isNamed }) => isNamed && nature === "FACTURE_FOURNISSEUR",
+  );
   const byWords = isAdvance
     ? categories.filter(({ category }) => category === paidAhead)
-    : categoriesTold(likely, movement);
+    : categoriesTold(likely, movement).filter(
+        ({ category }) => !(isOfSupplier && category === "tva_paiement"),
+      );
   /** The same shop sells what the company needs, unless it was cash. */
   const isForBoth = (own: string) =>
     own === "depense_personnelle_associe" && !byWords.some(({ category }) => category === own);

@@ -142,7 +142,6 @@ const sides: Readonly<Record<string, DirectCategory["side"]>> = {
   dons_recus: "IN",
   gain_change: "IN",
   indemnite_assurance: "IN",
-  indemnites_journalieres: "IN",
   produit_exceptionnel: "IN",
   remboursement_cb: "IN",
   remboursement_tva: "IN",

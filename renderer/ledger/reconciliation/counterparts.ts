@@ -108,7 +108,7 @@ const otherWords: Readonly<Record<string, string>> = {
   immo_participation: "actions parts sociales",
   impot_benefice: "IS impôt sur les sociétés acompte saisie",
   indemnite_assurance: "sinistre dommage indemnisation",
-  indemnites_journalieres: "arrêt maladie maternité IJ CPAM",
+  indemnites_journalieres: "arrêt maladie maternité IJ CPAM indu trop-perçu",
   loyer: "fermage bail",
   participation_salaries: "intéressement épargne salariale prime",
   pourboires: "reversés aux serveurs carte",
