@@ -112,6 +112,7 @@ export async function saveInputs(
   }
   await completeImports(tx, periodId, code, inputs);
 
+  if (code === "2571") await renewInstalments(call, periodId);
   // The annual return is prepared as one, whatever form of it was completed.
   const [group] = await tx.all<{ code: string }>(
     `SELECT form_code AS code FROM fiscal_declaration JOIN ref_fiscal_form ON code = form_code
@@ -134,6 +135,17 @@ async function answerAlike(call: ChangeCall, periodId: string): Promise<void> {
     [periodId],
   );
   for (const { period_id, code } of asking) await prepare(call, period_id, code, false);
+}
+
+/** Others rest on the same tax: what was told for one holds for them. */
+async function renewInstalments(call: ChangeCall, periodId: string): Promise<void> {
+  const others = await call.tx.all<{ period_id: string }>(
+    `SELECT period_id FROM fiscal_declaration JOIN period ON period.id = period_id
+     WHERE form_code = '2571' AND submitted_at IS NULL AND state <> 'ARCHIVED' AND replaces_id IS NULL
+       AND period_id <> $1 AND stage = 'open' AND NOT managed_externally`,
+    [periodId],
+  );
+  for (const { period_id } of others) await prepare(call, period_id, "2571", false);
 }
 
 async function store(

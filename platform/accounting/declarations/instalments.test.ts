@@ -111,6 +111,25 @@ test("an instalment of nothing is done with once it is prepared; one on an unkno
   expect(to_check).toContainEqual(expect.stringContaining("rattrape ce qui manquait"));
 });
 
+test("the tax that was told for one instalment is asked for by no other that is prepared", async () => {
+  const own = await openBookkeeping();
+  await own.books.prepare("UPDATE company SET creation_date = '2015-03-01'");
+  const due = await own.books.rows<{ period_id: string }>(
+    "SELECT period_id FROM fiscal_obligation WHERE form_code = '2571' AND status = 'LATE'",
+  );
+  const places = due.map(({ period_id }) => ({ period_id, form_code: "2571" }));
+  for (const place of places) await own.done("fiscal_action", "PREPARE", place);
+  const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({
+    cell_ref,
+    amount: 12_000,
+  }));
+  await own.done("fiscal_action", "UPSERT_INPUTS", { ...places[0], inputs });
+  expect(await own.books.rows("SELECT DISTINCT state, payable FROM fiscal_declaration")).toEqual([
+    { state: "PREPARED", payable: 3000 },
+  ]);
+  await own.books.close();
+});
+
 test("after another accountant's books the second instalment asks for the last tax, whatever is known of the one before", async () => {
   const own = await openBookkeeping();
   const instalments = await own.books.rows<{ id: string }>(
