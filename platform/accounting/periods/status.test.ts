@@ -33,6 +33,15 @@ test.each([
     true,
     false,
   ],
+  // Paid before its quarter ends, and one that nobody owes.
+  ["2026-03-20", filed, "ready_to_close", true, true],
+  [
+    "2026-03-20",
+    { obligations: [{ ...due, status: "EXEMPT" as const }] },
+    "in_progress",
+    false,
+    false,
+  ],
   // Nothing to file: closable once it is over.
   ["2026-03-31", { obligations: [] }, "in_progress", false, false],
   ["2026-04-01", { obligations: [] }, "ready_to_close", true, true],

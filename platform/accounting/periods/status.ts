@@ -54,7 +54,8 @@ export function periodStatus(period: PeriodState, today: Day): PeriodStatus {
   const preparable =
     open.length > 0
       ? (settled && ended) || open.some(({ ready_on }) => ready_on <= today)
-      : period.obligations.length > 0 || ended;
+      : // What nobody owes is over with its days, what was filed may be so before.
+        ended || period.obligations.some(({ status }) => status === "FILED");
   const active = period.stage === "open" && !period.managed_externally;
   return {
     phase: phaseOf(period, { settled, clean, preparable }),
