@@ -48,7 +48,7 @@ test("whoever writes an invoice hears what it lacks, and nothing of what the til
   });
   const { to_check } = await write("CREATE", { numbering_prefix: "SANS" });
   expect(to_check).toEqual([
-    "Une facture doit aussi porter l’adresse du client, l’adresse de votre société.",
+    "Une facture doit aussi porter l’adresse du client et l’adresse de votre société.",
     expect.stringContaining("aucun compte bancaire"),
   ]);
 });

@@ -28,7 +28,7 @@ export function lackingOn({
   };
   const hasUntaxed = lines.some(({ vat_rate }) => vat_rate === 0);
   const isUnnumbered = hasUntaxed && /^(K|AE)$/.test(exemption.category) && !buyer.vat_number;
-  const mentions = missingMentions(gaps, !buyer.street && !buyer.city, isUnnumbered).join(", ");
+  const mentions = missingMentions(gaps, !buyer.street && !buyer.city, isUnnumbered);
   return [
     ...(mentions ? [`Une facture doit aussi porter ${mentions}.`] : []),
     ...(exemption.reason === untoldExemption && !notes && hasUntaxed ? [untaxedMention] : []),

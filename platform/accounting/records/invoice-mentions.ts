@@ -38,23 +38,25 @@ export const formsWithoutShares: readonly string[] = ["Entrepreneur individuel",
 
 const list = new Intl.ListFormat("fr");
 
-/** What French law wants on an invoice, though neither its form nor the settings require it. */
+/** What French law wants on an invoice, though neither its form nor the settings require it; empty without any. */
 export function missingMentions(
   seller: SellerGaps | undefined,
   isBuyerPlaceless: boolean,
   isBuyerUnnumbered = false,
-): readonly string[] {
+): string {
   const own = [
     ...(seller?.address ? ["l’adresse"] : []),
     ...(seller?.capital ? ["le capital"] : []),
     ...(seller?.registered_in ? ["la ville du RCS"] : []),
   ];
-  return [
+  const last = own.pop();
+  return list.format([
     ...(isBuyerPlaceless ? ["l’adresse du client"] : []),
     // Only a company that is registered in another country of the Union buys without VAT.
     ...(isBuyerUnnumbered ? ["le numéro de TVA du client"] : []),
-    ...(own.length > 0 ? [`${list.format(own)} de votre société`] : []),
-  ];
+    ...own,
+    ...(last ? [`${last} de votre société`] : []),
+  ]);
 }
 
 /** Begins the numbers of invoices where nobody chose otherwise. */

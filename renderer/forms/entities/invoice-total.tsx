@@ -30,12 +30,12 @@ export function InvoiceTotal(props: { readonly values: Fields }) {
           seller(),
           isBuyerPlaceless(props.values),
           isBuyerUnnumbered(props.values),
-        ).join(", ")}
+        )}
       >
         {(missing) => (
           <span class="tolvo-canon-message" data-tone="warning">
             Une facture doit aussi porter {missing()}.{" "}
-            <Show when={missingMentions(seller(), false).length > 0}>
+            <Show when={missingMentions(seller(), false)}>
               <SettingsLink tab="company">Compléter la société</SettingsLink>
             </Show>
           </span>

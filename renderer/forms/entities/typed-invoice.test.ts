@@ -104,20 +104,18 @@ test.each([
 const abroad = { lines: [{ unit_price: 75, vat_rate: 0 }] };
 const known = { address: false, capital: false, registered_in: false };
 test.each([
-  [{ buyer_name: "Hôtel Bellevue" }, known, ["l’adresse du client"]],
-  [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, known, []],
-  [{ ...abroad, buyer_country_code: "Pays-Bas" }, known, ["le numéro de TVA du client"]],
-  [{ ...abroad, buyer_country_code: "CH" }, known, []],
-  [{ ...abroad, buyer_country_code: "NL", buyer_vat_number: "NL1" }, known, []],
+  [{ buyer_name: "Hôtel Bellevue" }, known, "l’adresse du client"],
+  [{ buyer_name: "Hôtel Bellevue", buyer_city: "Brest" }, known, ""],
+  [{ ...abroad, buyer_country_code: "Pays-Bas" }, known, "le numéro de TVA du client"],
+  [{ ...abroad, buyer_country_code: "CH" }, known, ""],
+  [{ ...abroad, buyer_country_code: "NL", buyer_vat_number: "NL1" }, known, ""],
   [
-    {},
+    { buyer_name: "Hôtel Bellevue" },
     { ...known, capital: true, registered_in: true },
-    ["le capital et la ville du RCS de votre société"],
+    "l’adresse du client, le capital et la ville du RCS de votre société",
   ],
 ])("an invoice with %j of a seller with the gaps %j lacks %j", (values, gaps, missing) => {
-  expect(missingMentions(gaps, isBuyerPlaceless(values), isBuyerUnnumbered(values))).toEqual(
-    missing,
-  );
+  expect(missingMentions(gaps, isBuyerPlaceless(values), isBuyerUnnumbered(values))).toBe(missing);
 });
 
 const forBuilder = { accounting_category: "travaux", buyer_siret: "84512367800003" };
