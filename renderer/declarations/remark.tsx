@@ -1,17 +1,42 @@
-import { For } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import type { Named } from "../../platform/accounting/records/declarations";
 import { announce } from "../foundation/window-events";
 
-/** Names stand in lists between brackets: elsewhere the same word is only a word. */
-function partsOf(text: string, named: readonly Named[]): readonly (string | Named)[] {
+type Part = string | Named;
+
+/** Names stand in lists between brackets, or between quotes: elsewhere the same word is only a word. */
+function partsOf(text: string, named: readonly Named[]): readonly Part[] {
   if (named.length === 0) return [text];
   const names = named
     .map(({ name }) => name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"))
     // "Martin et fils" before "Martin".
     .toSorted((one, other) => other.length - one.length);
   return text
-    .split(new RegExp(`(?<=\\(|, | et )(${names.join("|")})(?=, | et |\\))`))
+    .split(new RegExp(`(?<=\\(|, | et |«\u00a0)(${names.join("|")})(?=, | et |\\)|\u00a0»)`))
     .map((part, place) => (place % 2 && named.find(({ name }) => name === part)) || part);
+}
+
+const mostShown = 5;
+
+/** Of a long list the names behind the first ones come as a list of their own. */
+function foldLists(parts: readonly Part[]): readonly (Part | readonly Part[])[] {
+  const folded: (Part | readonly Part[])[] = [];
+  let list: Part[] = [];
+  const endList = () => {
+    const shown = 2 * mostShown - 1;
+    const isLong = list.length > shown + 2;
+    folded.push(...(isLong ? [...list.slice(0, shown), list.slice(shown)] : list));
+    list = [];
+  };
+  for (const part of parts) {
+    if (typeof part !== "string" || (list.length > 0 && /^(, | et )$/.test(part))) list.push(part);
+    else {
+      endList();
+      folded.push(part);
+    }
+  }
+  endList();
+  return folded;
 }
 
 /** What a return says of itself; a click on a piece or movement that it names opens that. */
@@ -28,19 +53,39 @@ export function Remark(props: {
       ...(movement && { section: "reconciliation", movement }),
     });
   }
+  const draw = (part: Part) =>
+    typeof part === "string" ? (
+      part
+    ) : (
+      <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
+        {part.name}
+      </button>
+    );
+  function Others(own: { readonly parts: readonly Part[] }) {
+    const [isOpen, setOpen] = createSignal(false);
+    return (
+      <Show
+        when={isOpen()}
+        fallback={
+          <>
+            {" et "}
+            <button type="button" class="tolvo-canon-link" onClick={() => setOpen(true)}>
+              {own.parts.length / 2} autres
+            </button>
+          </>
+        }
+      >
+        <For each={own.parts}>{draw}</For>
+      </Show>
+    );
+  }
   return (
     <p>
-      <For each={partsOf(props.text, props.named ?? [])}>
-        {(part) =>
-          typeof part === "string" ? (
-            part
-          ) : (
-            <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
-              {part.name}
-            </button>
-          )
-        }
+      <For each={foldLists(partsOf(props.text, props.named ?? []))}>
+        {(part) => (isList(part) ? <Others parts={part} /> : draw(part))}
       </For>
     </p>
   );
 }
+
+const isList = (part: Part | readonly Part[]): part is readonly Part[] => Array.isArray(part);

@@ -86,9 +86,10 @@ test("what a remark names is opened by a click, from the question whether the re
   }
   const to_check = [
     "Reçu sans pièce\u00a0: 540\u00a0€ (VIR LION FACTOR (BORD 7) et Martin et fils). Si Martin paie, rapprochez-la.",
-    "Vérifiez vos ventes.",
+    "Vérifiez vos ventes (A1, B2, C3, D4, E5, F6 et G7).",
   ];
   const named = [
+    ...["A1", "B2", "C3", "D4", "E5", "F6", "G7"].map((name) => ({ name, doc_id: name })),
     { name: "Martin", doc_id: "other" },
     { name: "Martin et fils", doc_id: "invoice" },
     { name: "VIR LION FACTOR (BORD 7)", doc_id: "statement", movement: "txn" },
@@ -118,6 +119,12 @@ test("what a remark names is opened by a click, from the question whether the re
     await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   }
   expect(opened).toHaveBeenCalledWith(expect.objectContaining({ movement: "txn" }));
+
+  // A long list is folded, and each of it can be opened all the same.
+  await page.getByRole("button", { name: "Déposer" }).click();
+  await page.getByRole("button", { name: "2 autres" }).click();
+  await page.getByRole("button", { name: "G7" }).click();
+  expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id: "G7" }));
 });
 
 test("a return that waits for entries says so, and they are approved there", async () => {

@@ -12,6 +12,7 @@ export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Named[]
     ...facts.odd_vat,
     ...facts.never_paid,
     ...facts.charged_equipment,
+    ...facts.late_vat.map(({ label, doc_id }) => ({ name: label, doc_id })),
   ];
   const byName = new Map<string, Named>();
   for (const { name, doc_id, movement } of known) {

@@ -24,7 +24,8 @@ export function unpaidBefore({ asked_before }: ReturnFacts, paid: number): Remar
   );
 }
 
-const mostNamed = 5;
+/** The window folds long lists: what isn't named can't be opened there. */
+const mostNamed = 30;
 
 export function namesOf(booked: readonly { readonly name: string }[]): string {
   const names = [...new Set(booked.map(({ name }) => name))];

@@ -41,18 +41,19 @@ async function payVat(month: string, amount: number, at = { desk, year: String(y
       code: "vat_penalty",
       resolution: { [field]: penalty },
     });
-  return { field, asked, answer };
+  return { statement, field, asked, answer };
 }
 
 async function yearlyReturn() {
   await desk.approveAll();
   const params = { period_id: vat, form_code: "CA12" };
   const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
-  const [line] = await desk.books.rows<{ amount: number }>(
-    "SELECT amount FROM form_cell_values($1, 'CA12') WHERE cell_ref = '30_TAXE'",
+  const [line] = await desk.books.rows<{ amount: number; named: object[] }>(
+    `SELECT amount, named FROM form_cell_values($1, 'CA12'), fiscal_declaration
+     WHERE cell_ref = '30_TAXE' AND period_id = $1 AND state = 'PREPARED'`,
     [vat],
   );
-  return { paid: line?.amount, remarks: (to_check as string[]).join("\n") };
+  return { paid: line?.amount, named: line?.named, remarks: (to_check as string[]).join("\n") };
 }
 
 const balances = () =>
@@ -70,7 +71,11 @@ test("a penalty in a late payment of VAT is asked for, and no return takes it of
   expect(await late.asked()).toEqual({});
   // Approved as it was, it is corrected once the return asks.
   const before = await yearlyReturn();
-  expect(before).toMatchObject({ paid: 3910, remarks: expect.stringMatching(/08.*pénalité/) });
+  expect(before).toMatchObject({
+    paid: 3910,
+    remarks: expect.stringMatching(/08.*pénalité/),
+    named: [{ name: "Mouvement 08", doc_id: late.statement }],
+  });
 
   const inputs = [{ cell_ref: "base", amount: 4000 }];
   const told = { period_id: vat, form_code: "3514", inputs };

@@ -12,6 +12,8 @@ import { directTerms, replaceItems } from "./groups";
 /** A payment of VAT that may hold a penalty, which no return takes off. */
 export interface LateVat {
   readonly group_id: string;
+  /** The statement that asks about it. */
+  readonly doc_id: string;
   readonly label: string;
   readonly day: Day;
   readonly paid: number;
@@ -32,7 +34,7 @@ export function findLateVat(
   id: string,
 ): Promise<LateVat[]> {
   return tx.all(
-    `SELECT recon.id AS group_id, txn.label, day, paid, due
+    `SELECT recon.id AS group_id, txn.document_id AS doc_id, txn.label, day, paid, due
      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      CROSS JOIN LATERAL (
        SELECT -txn.amount AS paid, value_date AS day) AS payment
@@ -65,7 +67,7 @@ export function findLateVat(
  */
 function findBesideReturns(tx: Reader, statement: string): Promise<LateVat[]> {
   return tx.all(
-    `SELECT recon.id AS group_id, txn.label, day, paid,
+    `SELECT recon.id AS group_id, txn.document_id AS doc_id, txn.label, day, paid,
        CASE WHEN is_all_paid THEN 0 ELSE due END AS due
      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      CROSS JOIN LATERAL (
