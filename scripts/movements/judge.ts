@@ -1,8 +1,8 @@
 import type { ProposedItem } from "../../platform/accounting/proposals/items";
 import { isOfTill } from "../../platform/accounting/records/settling";
 import type { Debts } from "./begin-books";
-import { partyOf } from "./papers";
-import type { Kind, Movement, Paper } from "./told";
+import { cent, partyOf } from "./papers";
+import type { Kind, Movement, Paper, Purpose, Told } from "./told";
 
 /** As `LIST_OPEN_MOVEMENTS` gives it. */
 export interface Proposed {
@@ -80,7 +80,13 @@ function isFor(
   const only = chosen.length === 1 ? chosen[0]?.metadata : undefined;
   if (only?.paired_txn_id) return only.paired_txn_id === otherSideOf(movement, movements);
   if ("isTransfer" in purpose) return false;
-  if ("is" in purpose) return only?.direct_category === purpose.is;
+  if ("is" in purpose) {
+    return partsOf(movement.amount, purpose).every(
+      ({ is, amount }, _, { length }) =>
+        chosen.length === length &&
+        chosen.some((one) => one.metadata?.direct_category === is && one.amount_eur === amount),
+    );
+  }
   if ("settles" in purpose) {
     const debt = debts.get(purpose.settles.party)?.metadata;
     return debt !== undefined && only?.third_party_id === debt.third_party_id;
@@ -101,6 +107,15 @@ function isFor(
   return proposed.size === expected.size && [...proposed].every((one) => expected.has(one));
 }
 
+/** What the categories of a movement get of it. */
+export const partsOf = (
+  moved: number,
+  { is, and }: Extract<Purpose, { readonly is: string }>,
+): readonly Told[] => [
+  { is, amount: cent(Math.abs(moved) - (and?.amount ?? 0)) },
+  ...(and ? [and] : []),
+];
+
 /** How much of a movement is for a paper or a category. */
 type Share = readonly [paid: Paper | string | undefined, amount: number];
 
@@ -114,7 +129,7 @@ const largeIn =
 
 function truthOf({ purpose }: Movement): string {
   if ("isTransfer" in purpose) return "a transfer between own accounts";
-  if ("is" in purpose) return purpose.is;
+  if ("is" in purpose) return purpose.and ? `${purpose.is} + ${purpose.and.is}` : purpose.is;
   if ("settles" in purpose) return `${purpose.settles.party}, among the balances`;
   const papers = purpose.pays.map(({ paper }) => nameOf(paper));
   return [...papers, ...(purpose.before ? ["sales of before"] : [])].join(" + ");

@@ -10,10 +10,10 @@ import {
   type TestBooks,
 } from "../../platform/accounting/testing/books";
 import { type Begun, beginBooks } from "./begin-books";
-import { type Judged, judge, otherSideOf, type Proposed } from "./judge";
+import { type Judged, judge, otherSideOf, type Proposed, partsOf } from "./judge";
 import { cent } from "./papers";
 import { type Story, storyFrom } from "./story";
-import type { Movement, Paper } from "./told";
+import type { Movement, Paper, Told } from "./told";
 
 const ibans = { usual: "FR7630006000011234567890189", savings: "FR7610107001011234567890129" };
 const context = { reason: "Tenue courante des livres" };
@@ -37,7 +37,7 @@ export async function keepCompany(
   }
 }
 
-const directItem = ({ is, amount }: { readonly is: string; readonly amount: number }) => ({
+const directItem = ({ is, amount }: Told) => ({
   role: "DIRECT",
   amount_eur: amount,
   metadata: { direct_category: is },
@@ -170,6 +170,8 @@ class Keeper {
         const pair = { txn_id_1: txn_id, txn_id_2, justification };
         await this.act("reconciliation_action", "MATCH_TXN_TO_TXN", pair);
       }
+    } else if ("is" in purpose && purpose.and) {
+      await group(partsOf(amount, purpose).map(directItem));
     } else if ("is" in purpose) {
       await explain("MATCH_DIRECT", { category: purpose.is, justification });
     } else if ("settles" in purpose) {

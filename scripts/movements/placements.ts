@@ -1,5 +1,5 @@
 import { addDays, addMonths, endOfMonth } from "../../platform/accounting/records/days";
-import { due, priceBetween, type Strand, taxed } from "./papers";
+import { cent, due, priceBetween, type Strand, taxed } from "./papers";
 import { received } from "./sales";
 import type { Deal } from "./told";
 
@@ -17,11 +17,16 @@ const fixedDeposit: Strand = ({ company: { months }, chance }) => {
     "REMBOURSEMENT DEPOT A TERME",
   ]);
   const kind = "Fixed deposits";
+  /** The last interest comes with the deposit. */
+  const and = { is: "interets", amount: interest };
   const movements = [
     due(kind, start, opened, -capital, is),
     due(kind, addMonths(start, 1), told, interest, "interets"),
     due(kind, addMonths(start, 2), told, interest, "interets"),
-    due(kind, addMonths(start, 3), over, capital, is),
+    {
+      ...due(kind, addMonths(start, 3), over, cent(capital + interest), is),
+      purpose: { is, and },
+    },
   ];
   return [{ movements }];
 };

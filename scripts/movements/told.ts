@@ -72,6 +72,12 @@ export interface Part {
   readonly amount: number;
 }
 
+/** A part of a movement, by its category. */
+export interface Told {
+  readonly is: string;
+  readonly amount: number;
+}
+
 /** Of before the books began here; below zero where the company owes it. */
 export interface Debt {
   readonly party: string;
@@ -85,12 +91,12 @@ export type Purpose =
       readonly pays: readonly Part[];
       readonly fee?: number;
       readonly or?: string;
-      readonly before?: { readonly is: string; readonly amount: number };
+      readonly before?: Told;
     }
   /** An old debt that the balances name. */
   | { readonly settles: Debt }
-  /** A category; `isSecret` where only the owner can know it. */
-  | { readonly is: string; readonly isSecret?: true }
+  /** A category; `isSecret` where only the owner can know it. `and`: another one, which got this part of it. */
+  | { readonly is: string; readonly isSecret?: true; readonly and?: Told }
   /** Its `pair` on another account. */
   | { readonly isTransfer: true };
 

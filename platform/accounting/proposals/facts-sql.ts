@@ -100,6 +100,12 @@ export const BILLED_RENTS_SQL = sql<BilledRent>`SELECT DISTINCT extract_json->>'
   CROSS JOIN jsonb_path_query(extract_json, '$.echeances[*]') AS due
   WHERE nature = 'ENGAGEMENT' AND counts(document) AND (due->>'montant_tva')::numeric > 0`;
 
+/** Placed at a bank (276), and not given back yet. */
+export const DEPOSITS_SQL = sql<{ readonly amount: number }>`SELECT debit + credit AS amount
+  FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+  WHERE account_code LIKE '276%' AND decision <> 'REJECTED' AND header_id NOT IN (SELECT repeated_balances())
+  GROUP BY 1 HAVING sum(sign(debit - credit)) > 0`;
+
 /** Banks rarely write what an issuer of vouchers pays out, but his bill speaks of them. */
 export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.name
   FROM document bill JOIN third_party party ON party.id = third_party_id
@@ -178,6 +184,7 @@ export function statementsFor(movement: Movement, list: readonly Movement[] = [m
     issuers: ISSUERS_SQL,
     taxes: taxDebtsSql(list),
     rents: BILLED_RENTS_SQL,
+    deposits: DEPOSITS_SQL,
     closings: netClosingSql(movement.id),
     companies: companySql(day),
   };
@@ -203,6 +210,7 @@ export function knownFrom(
     managers,
     taxes: facts.taxes.filter((one) => one.movement === movement.id),
     rents,
+    deposits: facts.deposits.map(({ amount }) => amount),
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: facts.payers[0] ?? unknownPayer,
     issuers: facts.issuers.map(({ name }) => name),

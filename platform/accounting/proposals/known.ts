@@ -116,6 +116,8 @@ export interface Known {
   readonly issuers: readonly string[];
   readonly taxes: readonly TaxDebt[];
   readonly rents: readonly BilledRent[];
+  /** Money that a bank keeps for a while, by its amounts. */
+  readonly deposits: readonly number[];
   readonly netClosing: NetClosing | undefined;
   /** The own name. */
   readonly company: string;
@@ -140,6 +142,7 @@ export const nothingKnown: Known = {
   issuers: [],
   taxes: [],
   rents: [],
+  deposits: [],
   netClosing: undefined,
   company: "",
   begun: null,

@@ -119,3 +119,18 @@ test("a manager's namesake who owes an invoice may pay a part of it", () => {
     )[0]?.state;
   expect([stateOf([]), stateOf([piece("sale", invoice)])]).toEqual(["likely", "doubtful"]);
 });
+
+test.each([
+  [20_180, ["immo_autres_creances_immobilisees 20000,00", "interets 180,00"]],
+  [20_000, ["immo_autres_creances_immobilisees 20000,00"]],
+  // Another one, of before.
+  [31_000, ["immo_autres_creances_immobilisees 31000,00"]],
+])("of %d € that come back from a deposit, what is more than it is interest", (amount, lines) => {
+  const categories = [
+    { category: "immo_autres_creances_immobilisees", label: "Placement" },
+    { category: "interets", label: "Intérêts" },
+  ];
+  const back = { ...movement, amount, label: "ECHEANCE COMPTE A TERME CAPITAL ET INTERETS" };
+  const [found] = suggestionsFor({ categories, deposits: [5000, 20_000] }, back);
+  expect(found?.lines.map((one) => `${one.choice} ${one.amount}`)).toEqual(lines);
+});

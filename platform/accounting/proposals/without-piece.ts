@@ -3,6 +3,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
 import { noticed } from "./category-words";
+import { proposeDepositBack } from "./fixed-deposits";
 import { fitsSide, isBilled } from "./known";
 import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
@@ -15,7 +16,9 @@ export function proposeCategories(likely: Likely): readonly Proposal[] {
   const taxes = proposeTaxes(likely).filter(({ lines }) => !hasPaper(lines[0]?.choice, likely));
   if (taxes.length > 0) return taxes;
   const rent = hasPaper("location_materiel", likely) ? [] : proposeRent(likely);
-  return rent.length > 0 ? rent : proposeByText(likely);
+  if (rent.length > 0) return rent;
+  const deposit = proposeDepositBack(likely);
+  return deposit.length > 0 ? deposit : proposeByText(likely);
 }
 
 /**
