@@ -5,7 +5,7 @@ import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
 import { choicesOf, type Proposal } from "./proposal";
-import { isUnlikely } from "./unlikely-pieces";
+import { isOfNextOrder, isUnlikely } from "./unlikely-pieces";
 
 /** Pieces that are open, and that a movement may pay alone. */
 export function openPieces(
@@ -23,7 +23,8 @@ export function openPieces(
   /** The next days of a salon take cheques of the same price. */
   const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
     closings.length > 0 && isOfTill(party) && (!isBefore || isCounted);
-  const byBoth = payable
+  const own = payable.filter((piece) => !isOfNextOrder(piece));
+  const byBoth = own
     .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
     .toSorted(byAge(movement));
   const isFormer = isFormerLikely || isNamedDebtor(likely);
@@ -36,7 +37,7 @@ export function openPieces(
     /** As much was owed when the books began. */
     afterFormer: byBoth.filter(isLater),
     /** Its amount or its name alone. */
-    byOne: payable
+    byOne: own
       .filter((piece) => piece.isExact !== piece.isNamed && !piece.isDeposit && !told.has(piece.id))
       .filter((piece) => !instalments.includes(piece) && !parts.byInsurer.includes(piece))
       .filter((piece) => !isUnlikely(piece, likely) && !isOfOtherDay(piece))

@@ -37,3 +37,13 @@ test("advertising is charged at each limit, before its bill of the month's end; 
   expect(found("publicite")).toMatchObject([{ lines: [{ choice: "bill", amount: "50,00" }] }]);
   expect(found("petit_materiel")).toEqual([]);
 });
+
+test("of two deposits of one price one is for the invoice that is there, the other for the next one", () => {
+  const bill = { party: "Enseignes Marchetti", date: "2026-04-20" } as const;
+  const found = (deposits: readonly string[] | null) =>
+    suggestionsFor(
+      { pieces: [piece("bill", { ...bill, deposits })] },
+      { ...movement, label: "VIR ENSEIGNES MARCHETTI" },
+    );
+  expect([null, ["m"], ["another"]].map((one) => found(one).length)).toEqual([1, 1, 0]);
+});

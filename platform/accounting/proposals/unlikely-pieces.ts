@@ -51,5 +51,27 @@ const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likel
       namedBy(label, { thirdParty: piece.party }) !== undefined,
   );
 
+/** In days: some pay the rest when they get the goods, whose invoice follows. */
+const BILLED_SOON = 8;
+
+/**
+ * Its deposit was paid by another movement: as much, weeks before it too, was paid for an order that isn't billed yet.
+ * Instalments of energy are many.
+ */
+export const isOfNextOrder = ({
+  deposits,
+  isDeposit,
+  isNumbered,
+  isBefore,
+  apart,
+  category,
+}: LikelyPiece) =>
+  Boolean(deposits) &&
+  category !== "energie" &&
+  !isDeposit &&
+  !isNumbered &&
+  !isBefore &&
+  apart > BILLED_SOON;
+
 /** Whoever it is, the bank tells his name: of a cheque it doesn't. */
 const paysSomebody = ({ amount, label }: Movement) => amount < 0 && !saysCheques(label);

@@ -284,3 +284,35 @@ test("of two deposits at one price one has its bill, and is taken off once", asy
   await desk.approveAll();
   expect(await desk.balances()).toEqual({ 512: -9600, 611: 8000, 44566: 1600 });
 });
+
+test.each(["before", "after"])(
+  "a month's bill that costs as much as the deposit, and comes %s the invoice, counts as well",
+  async (order) => {
+    const deposit = await pay(3, 1440);
+    const month = { side: "FOURNISSEUR", number: "M-2", month: 2, ht: 1200 } as const;
+    const first = order === "before" ? await begin(month) : undefined;
+    const monthly = first && (await pay(4, 1440));
+    const { id, isAsked } = await begin(quoted);
+    expect(isAsked).toBe(false);
+    await deposit(id);
+    const bill = first ?? (await begin(month));
+    await (monthly ?? (await pay(4, 1440)))(bill.id);
+    await (await pay(6, 3360))(id);
+    await desk.approveAll();
+    expect(await desk.balances()).toEqual({ 512: -6240, 611: 5200, 44566: 1040 });
+  },
+);
+
+test("who ordered twice for one price paid a deposit for each invoice", async () => {
+  const half = { ...quoted, ht: 2000, less: ["Acompte versé à la commande", 1000] } as const;
+  const [first, second] = [await pay(2, 1200), await pay(3, 1200)];
+  const one = await begin(half);
+  await first(one.id);
+  expect(await proposed()).toEqual([]);
+  const other = await begin({ ...half, number: "F-3", month: 6 });
+  expect(await proposed()).toMatchObject([{ id: other.id, isSure: true }]);
+  await second(other.id);
+  for (const [index, { id }] of [one, other].entries()) await (await pay(7 + index, 1200))(id);
+  await desk.approveAll();
+  expect(await desk.balances()).toEqual(purchases);
+});

@@ -38,6 +38,7 @@ interface Former {
   readonly number: string | undefined;
   readonly isDeposit: boolean;
   readonly isApproved: boolean;
+  readonly isPaid: boolean;
   /** What it was the first to bill, without VAT. */
   readonly net: Cents;
   readonly total: Cents;
@@ -57,8 +58,9 @@ const netOf = (lines: readonly AmountLine[]) => add(...lines.map(({ net }) => ne
 /** What was billed to this third party, or by it, until then; the last one first. */
 async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Promise<Former[]> {
   const side = read.kind === "invoice" && read.side === "sale" ? "CLIENT" : "FOURNISSEUR";
-  const rows = await tx.all<{ id: string }>(
-    `SELECT id FROM document WHERE third_party_id = $1 AND nature = ANY ($2) AND counts(document)
+  const rows = await tx.all<{ readonly id: string; readonly is_paid: boolean }>(
+    `SELECT id, id IN (SELECT doc_id FROM reconciliation_item) AS is_paid
+     FROM document WHERE third_party_id = $1 AND nature = ANY ($2) AND counts(document)
        AND doc_date <= $3 AND id <> $4 ORDER BY doc_date DESC, id DESC LIMIT ${mostFormer}`,
     [thirdPartyId, [`FACTURE_${side}`, `ACOMPTE_${side}`], read.date, id],
   );
@@ -81,6 +83,7 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
       number: facts.number,
       isDeposit,
       isApproved: stage === "done",
+      isPaid: row.is_paid,
       net: netOf(facts.lines),
       total: facts.total,
     };
@@ -170,7 +173,11 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     const isUsed = meant.every(
       ({ isDeposit, isApproved, id }) => isDeposit && isApproved && !open.has(id),
     );
-    if (named.length === 0 && isUsed && found.length > 0) return leaveToPayments();
+    /** His monthly bills may cost as much: each has a payment of its own, and one is left. */
+    const isPaidApart =
+      payments.filter((one) => one.isNamed && !taken.has(one) && isNear(one.amount, price)).length >
+      former.filter(({ isPaid, total }) => !isPaid && isNear(total, price)).length;
+    if (named.length === 0 && found.length > 0 && (isUsed || isPaidApart)) return leaveToPayments();
     const billed = meant.filter(({ isDeposit }) => !isDeposit);
     if (billed.length === 0) return line;
     for (const one of billed) invoices.add(one);
@@ -236,6 +243,7 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
     ...taking,
     isDeposit: false,
     isApproved: true,
+    isPaid: false,
     net: sum,
     total: read.total ?? noCents,
   };

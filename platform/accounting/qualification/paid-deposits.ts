@@ -13,6 +13,8 @@ import { onlyPaid, takesOff } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;
+/** In days after a bill. */
+const PAID_LATE = 75;
 
 export interface EarlyPayment {
   readonly id: string;
@@ -28,9 +30,14 @@ export interface EarlyPayment {
  * Who asks for a deposit on a quote or a pro-forma often writes no bill for it. Before his invoice the bank shows what
  * was paid, to him or to nobody that it names, and nothing else explains it. The last payment comes first.
  */
-export async function findEarlyPayments(
+export const findEarlyPayments = (tx: Reader, piece: Piece) =>
+  findPayments(tx, piece, [-ORDERED_AHEAD, -1]);
+
+/** What pays a piece, or may, within these days from its own. */
+async function findPayments(
   tx: Reader,
   { id, read, thirdPartyId }: Piece,
+  [first, last]: readonly [number, number],
 ): Promise<readonly EarlyPayment[]> {
   if (read.kind !== "invoice" || !thirdPartyId) return [];
   const paid = await tx.all<{
@@ -49,7 +56,7 @@ export async function findEarlyPayments(
      CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces,
          bool_and(piece.stage = 'reversed') AS is_taken_back
        FROM reconciliation_item LEFT JOIN document piece ON piece.id = doc_id WHERE group_id = recon.id) AS told
-     WHERE sign(txn.amount) = $4 AND value_date BETWEEN $3::date - ${ORDERED_AHEAD} AND $3::date - 1
+     WHERE sign(txn.amount) = $4 AND value_date BETWEEN $3::date + ${first} AND $3::date + ${last}
        AND counts(statement) AND NOT ${isInFormerBooks("txn")}
        AND (recon.id IS NULL OR is_own OR is_taken_back OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
      ORDER BY value_date DESC, txn.id`,
@@ -72,7 +79,9 @@ export function paymentsOf(
   if (currency) return paid.filter(({ label }) => tellsSum(label, deposit, currency)).slice(0, 1);
   const comeTo = (some: readonly EarlyPayment[]) =>
     Math.abs(subtract(add(...some.map(({ amount }) => amount)), deposit)) <= rounding;
-  const single = paid.find((one) => comeTo([one]));
+  // Who ordered twice for one price paid as much for another invoice.
+  const alike = paid.filter((one) => comeTo([one]));
+  const single = alike.find(({ isOwn }) => isOwn) ?? alike[0];
   const his = paid.filter(({ isOwn, isNamed }) => isOwn || isNamed);
   return single ? [single] : comeTo(his) ? his : [];
 }
@@ -91,8 +100,10 @@ export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise
     readonly number: string | null;
     readonly day: Day;
     readonly data: Data;
+    readonly deposits: readonly string[];
   }>(
-    `SELECT document.id, nature, document.metadata->>'invoice_number' AS number, doc_date AS day, extract_json AS data
+    `SELECT document.id, nature, document.metadata->>'invoice_number' AS number, doc_date AS day, extract_json AS data,
+       document.metadata #> '{answers,deposit_invoiced,about}' AS deposits
      FROM document JOIN source_file file ON file.id = source_file_id
      WHERE third_party_id = $1 AND document.id <> $2 AND doc_date >= $3 AND counts(document)
        AND ${answerSql("document", "deposit_invoiced")} = '${onlyPaid}'
@@ -109,7 +120,13 @@ export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise
     return lines.some(({ net, vat }) => Math.abs(add(net, vat, total)) <= rounding);
   });
   if (!invoice) return [];
-  const { number, day } = invoice;
+  const { number, day, deposits } = invoice;
+  // A month's bill may cost as much as the deposit: the bank shows a payment of each.
+  const payments = await findPayments(tx, piece, [0, PAID_LATE]);
+  const isPaidApart = payments.some(
+    ({ id, amount, isNamed }) => isNamed && amount === facts.total && !deposits.includes(id),
+  );
+  if (isPaidApart) return [];
   return [
     raise(
       "deposit_invoiced",
