@@ -216,6 +216,7 @@ function accountsToCheck(year: Year): Operation[] {
   const examples = [...gaps, ...oddBalances(exercise, balances, facts)];
   if (!ended || examples.length === 0) return [];
   const issue: WorkflowIssue = { code: "account_to_check", entity_ids: [], examples };
+  const isSuspense = examples.some(({ filters }) => /^47[12]/.test(filters?.account_code ?? ""));
   return [
     {
       family: "closing.review_checks",
@@ -225,8 +226,7 @@ function accountsToCheck(year: Year): Operation[] {
         examples.length > 1
           ? `${examples.length} comptes ont un solde inhabituel à la clôture.`
           : "1 compte a un solde inhabituel à la clôture.",
-      impact:
-        "Un compte d’attente se vide avant la clôture, ce qui a été repris à l’ouverture s’amortit ou se solde, et les comptes disent la même chose que la banque.",
+      impact: `${isSuspense ? "Un compte d’attente se vide avant la clôture. " : ""}Une fois l’exercice clôturé, il faut le réouvrir pour corriger un solde.`,
       dueDate: exercise.due_date,
       issues: () => [issue],
     },

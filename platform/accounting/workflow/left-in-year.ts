@@ -4,14 +4,21 @@ import { holds } from "../records/exercise";
 import { loadFacts } from "./load-facts";
 import { allActions } from "./work";
 
+interface LeftInYear {
+  /** In the plan as before. */
+  readonly toDo: readonly string[];
+  /** Steps that only an open exercise has. */
+  readonly skipped: readonly string[];
+}
+
 /**
  * What the plan still asks for in an exercise that is being closed. Refuses where its accounts would be handed on
  * with a wrong tax.
  */
-export async function leftInYear(tx: Reader, exerciseId: string): Promise<string[]> {
+export async function leftInYear(tx: Reader, exerciseId: string): Promise<LeftInYear> {
   const facts = await loadFacts(tx);
   const exercise = facts.periods.find(({ id }) => id === exerciseId);
-  if (!exercise) return [];
+  if (!exercise) return { toDo: [], skipped: [] };
   const year = { start: exercise.start_date, end: exercise.end_date };
   const left = allActions(facts).filter(
     ({ period, family, watched }) =>
@@ -27,7 +34,11 @@ export async function leftInYear(tx: Reader, exerciseId: string): Promise<string
         "Calculez l’impôt (od_manual_action, BOOK_CORPORATE_TAX) et validez son écriture, puis clôturez l’exercice.",
     });
   }
-  return left.map(({ title, period }) =>
-    period && period !== exercise ? `${title} (${period.label})` : title,
-  );
+  const titles = (isSkipped: boolean) =>
+    left
+      .filter(({ stage }) => (stage === "closing") === isSkipped)
+      .map(({ title, period }) =>
+        period && period !== exercise ? `${title} (${period.label})` : title,
+      );
+  return { toDo: titles(false), skipped: titles(true) };
 }

@@ -141,7 +141,7 @@ async function closePeriod(tx: Transaction, id: string) {
   const isYear = period.type === "EXERCICE";
   if (isYear) await refuseUnended(tx, period, "closing");
   await refuseIncomplete(tx, period);
-  const left = isYear && !period.managed_externally ? await leftInYear(tx, id) : [];
+  const left = isYear && !period.managed_externally ? await leftInYear(tx, id) : undefined;
   if (isYear) await carryForward(tx, period);
   await tx.run("UPDATE period SET stage = 'closed', closed_at = now() WHERE id = $1", [id]);
   const opening = isYear ? await waitingOpening(tx, period) : [];
@@ -150,7 +150,9 @@ async function closePeriod(tx: Transaction, id: string) {
     opening.length > 0 &&
       `À valider pour l’ouverture de l’exercice suivant\u00a0: ${opening.join("\u00a0; ")}.`,
     unallocated && `Puis, pour l’affectation du résultat, ${leftToAllocate(unallocated)}`,
-    left.length > 0 && `Reste à faire pour cet exercice\u00a0: ${left.join("\u00a0; ")}.`,
+    left?.toDo.length && `Reste à faire pour cet exercice\u00a0: ${left.toDo.join("\u00a0; ")}.`,
+    left?.skipped.length &&
+      `Clôturé sans\u00a0: ${left.skipped.join("\u00a0; ")}. Pour y revenir, réouvrez la période dans les paramètres.`,
   ].filter((remark) => typeof remark === "string");
   return to_check.length > 0 ? { to_check } : {};
 }

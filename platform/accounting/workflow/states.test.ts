@@ -826,9 +826,15 @@ test("tax that was computed is corrected when the profit changes", async () => {
   expect(closing.message).toContain("Corriger l’impôt sur les sociétés d’abord");
   expect(await book()).toBe(0);
   expect(await offered()).toEqual([]);
-  // Nothing that is left makes the accounts wrong.
+  // Nothing that is left makes the accounts wrong; what goes with the closing isn't told as still to do.
+  await write(`${year}-05-13`, ["471", 5], ["512", -5]);
   const { to_check } = await desk.done("period_action", "CLOSE", { period_id });
-  expect(to_check).toContainEqual(expect.stringContaining("Préparer la liasse fiscale"));
+  expect(to_check).toContainEqual(
+    expect.stringMatching(/^Reste à faire.*Préparer la liasse fiscale/),
+  );
+  expect(to_check).toContainEqual(
+    expect.stringMatching(/^Clôturé sans.: Vérifier les soldes inhabituels\./),
+  );
 });
 
 test("an answer that takes the reduced rate away has the tax corrected before the year closes", async () => {
