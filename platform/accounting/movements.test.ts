@@ -275,7 +275,9 @@ async function categoriesOf(desk: Bookkeeping): Promise<Partial<Known>> {
   const { categories } = await desk.done("reconciliation_action", "LIST_DIRECT_CATEGORIES", {});
   return {
     categories: categories as Known["categories"],
-    managers: await desk.books.rows(managersSql(`${desk.year}-03-20`)),
+    managers: await desk.books.rows(
+      managersSql([{ id: "", operation_date: `${desk.year}-03-20` }]),
+    ),
   };
 }
 

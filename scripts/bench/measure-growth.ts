@@ -123,7 +123,7 @@ export async function measureGrowth(): Promise<boolean> {
           WHERE header_id IS NULL ORDER BY amount LIMIT 1`;
         const [movement] = (await client.query<Movement>(sql)).rows;
         if (!movement) throw new Error("No payment is open.");
-        const statements = Object.values<string>(statementsFor(movement));
+        const statements = Object.values<string>(statementsFor([movement]));
         await Promise.all(statements.map((sql) => call("query", { sql, limit: 0 })));
       },
     },

@@ -23,6 +23,11 @@ const quarter = {
   endDate: "2025-03-31",
 } as const;
 
+const movements = [
+  { id: "btx_1", amount: -829, operation_date: "2027-05-17" },
+  { id: "btx_2", amount: 120.5, operation_date: null },
+];
+
 /** What the pages' statements are made for, by the name of the function that makes them. */
 const samples: Readonly<Record<string, readonly unknown[]>> = {
   buildTolvoPiecesQuery: [quarter],
@@ -31,20 +36,20 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   undoObstaclesSql: [["act_1", "act_2"]],
   statementsFor: [],
   knownFrom: [],
-  paidPiecesSql: [[{ id: "btx_1", amount: 120.5 }]],
+  paidPiecesSql: [movements],
   vatWithinSql: [{ piece: { id: "doc_1" }, left: 24 }],
   unfinishedPiecesSql: [{ amount: -62.4 }],
   unfinishedClosingsSql: ["2026-10-02"],
-  usualCategoriesSql: [[{ id: "btx_1" }]],
-  payerSql: ["btx_1"],
-  netClosingSql: ["btx_1"],
-  taxDebtsSql: [[{ id: "btx_1", amount: -829, operation_date: "2027-05-17" }]],
+  usualCategoriesSql: [movements],
+  payersSql: [movements],
+  netClosingsSql: [movements],
+  taxDebtsSql: [movements],
   paymentSignSql: ["doc_1"],
   booksSql: ["2026-10-02"],
   lastInvoicesSql: [{ id: "btx_1", day: "2026-10-02", amount: 800 }],
   heldStockSql: [{ day: "2026-12-31", without: "doc_1" }],
-  managersSql: ["2026-10-02"],
-  companySql: ["2026-10-02"],
+  managersSql: [movements],
+  companiesSql: [movements],
   chargesVatSql: ["2026-10-02"],
   knownPartiesSql: ["sender.nom", "emetteur"],
   preparedReturnSql: ["dec_1"],

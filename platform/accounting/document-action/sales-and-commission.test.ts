@@ -2,7 +2,7 @@ import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { unexplainedCash } from "../periods/unexplained-cash";
-import { payerSql } from "../proposals/facts-sql";
+import { payersSql } from "../proposals/facts-sql";
 import { suggestionsFor } from "../proposals/testing/as-shown";
 import { payableFor } from "../proposals/testing/payable";
 import type { Payer } from "../records/takings";
@@ -78,7 +78,7 @@ test("a page that tells sales and bills a commission is two pieces: its payout p
     label: "VIR MIAMGO FRANCE S11",
     operation_date: `${desk.year}-03-18`,
   };
-  const [payer] = await desk.books.rows<Payer>(payerSql(movement.id));
+  const [payer] = await desk.books.rows<Payer>(payersSql([movement]));
   const pieces = await payableFor(desk.books, movement);
   const [proposed] = suggestionsFor({ pieces, ...(payer && { payer }) }, movement);
   expect(proposed).toMatchObject({

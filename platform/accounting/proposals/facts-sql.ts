@@ -1,9 +1,9 @@
 import { formsWithEmployedManager } from "../records/company";
-import { todayIso } from "../records/days";
 import { mayBeTwin } from "../records/pieces";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
+import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { BilledRent } from "./billed-rents";
 import type {
   Known,
@@ -16,6 +16,11 @@ import type {
 } from "./known";
 import { payablePieces } from "./payable-pieces";
 import { OPEN_PIECES_SQL, paidPiecesSql } from "./payable-pieces-sql";
+
+/** What was read for several movements tells which one it is about. */
+interface OfMovement {
+  readonly movement: string;
+}
 
 /** Movements that nothing explains yet. */
 export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
@@ -36,11 +41,12 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
  * Of those who take two things, such as contributions for staff and for the manager, it is the last one of about this sum.
  * One that is given back has some words more: "ANNULATION FRAIS".
  */
-export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) => sql<
-  UsualCategory & { readonly movement: string }
->`WITH own AS MATERIALIZED (
-    SELECT id, amount, value_date, payer_words(label) AS words FROM bank_transaction
-    WHERE id IN (${movements.map(({ id }) => `'${id}'`).join()})),
+export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
+  UsualCategory & OfMovement
+>`WITH ${askedMovements(movements)},
+    own AS MATERIALIZED (
+      SELECT id, amount, value_date, payer_words(label) AS words FROM bank_transaction
+      WHERE id IN (SELECT id FROM movement)),
     told AS MATERIALIZED (
       SELECT txn.*, lower(label) AS text, recon.metadata->>'direct_category' AS told_as
       FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
@@ -67,15 +73,9 @@ export const usualCategoriesSql = (movements: readonly Pick<Movement, "id">[]) =
   ORDER BY movement, round(20 * differs), told_on DESC`;
 
 /** Taxes that each of these may pay: returns of just its amount, and what is owed on its day. */
-export const taxDebtsSql = (
-  movements: readonly Pick<Movement, "id" | "amount" | "operation_date">[],
-) => sql<TaxDebt & { readonly movement: string }>`WITH movement (id, amount, day) AS (
-    VALUES ${movements
-      .map(
-        ({ id, amount, operation_date }) =>
-          `('${id}', ${amount}::numeric, date '${operation_date ?? "9999-12-31"}')`,
-      )
-      .join()}),
+export const taxDebtsSql = (movements: readonly AskedMovement[]) => sql<
+  TaxDebt & OfMovement
+>`WITH ${askedMovements(movements)},
     tax AS MATERIALIZED (
       SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END AS category,
         entry_date, sum(credit - debit) AS owed
@@ -90,7 +90,7 @@ export const taxDebtsSql = (
   WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED'
   UNION
   SELECT movement.id, category, sum(owed), true
-  FROM movement JOIN tax ON entry_date <= day GROUP BY movement.id, category HAVING sum(owed) > 0
+  FROM movement JOIN tax ON entry_date <= coalesce(day, 'infinity') GROUP BY movement.id, category HAVING sum(owed) > 0
   ORDER BY movement, category, sum, is_all`;
 
 /** Rents whose list tells the VAT in them. */
@@ -113,32 +113,41 @@ export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.
   WHERE bill.nature = 'FACTURE_FOURNISSEUR' AND counts(bill) AND extract_json->>'description'
     ~* '\\m(titres?|tickets?|ch[eè]ques?|cartes?)[ -](resto|restaurants?|d[eé]jeuners?|vacances)\\M'`;
 
-/** What the books say of who sent the money of a movement. */
-export const payerSql = (txnId: string) => sql<Payer>`SELECT payer.* FROM bank_transaction txn
-  CROSS JOIN payer_known(label, value_date) payer WHERE txn.id = '${txnId}'`;
+/** What the books say of who sent the money of each of these. */
+export const payersSql = (movements: readonly AskedMovement[]) => sql<
+  Payer & OfMovement
+>`WITH ${askedMovements(movements)}
+  SELECT movement, others, payer.* FROM other_senders(ARRAY(SELECT id FROM movement))
+  JOIN bank_transaction txn ON txn.id = movement CROSS JOIN payer_known(label, value_date) payer`;
 
 /** Tills, web shops and platforms add up what they sold less what they gave back. */
-export const netClosingSql = (txnId: string) => sql<NetClosing>`SELECT closing.id,
-    coalesce(closing.metadata->>'invoice_number', party.name) AS name, ARRAY(
-      SELECT DISTINCT paid.label FROM bank_transaction paid JOIN reconciliation_group recon ON txn_id = paid.id
-      JOIN reconciliation_item ON group_id = recon.id JOIN document sale ON sale.id = doc_id
-      JOIN third_party buyer ON buyer.id = sale.third_party_id AND is_of_till(buyer.name)
-      WHERE paid.bank_account_id = txn.bank_account_id AND paid.amount > 0
-        AND paid.value_date BETWEEN txn.value_date - 62 AND txn.value_date) AS customers
-  FROM bank_transaction txn
-  JOIN document closing ON closing.nature = 'FACTURE_CLIENT' AND counts(closing)
-    AND closing.amount > -txn.amount AND closing.doc_date BETWEEN value_date
-      AND date_trunc('month', value_date) + interval '1 month - 1 day'
-  JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
-  WHERE txn.id = '${txnId}' AND txn.amount < 0 ORDER BY EXISTS (
+export const netClosingsSql = (movements: readonly AskedMovement[]) => sql<
+  NetClosing & OfMovement
+>`WITH ${askedMovements(movements)}
+  SELECT txn.id AS movement, net.* FROM bank_transaction txn CROSS JOIN LATERAL (
+    SELECT closing.id, coalesce(closing.metadata->>'invoice_number', party.name) AS name, ARRAY(
+        SELECT DISTINCT paid.label FROM bank_transaction paid JOIN reconciliation_group recon ON txn_id = paid.id
+        JOIN reconciliation_item ON group_id = recon.id JOIN document sale ON sale.id = doc_id
+        JOIN third_party buyer ON buyer.id = sale.third_party_id AND is_of_till(buyer.name)
+        WHERE paid.bank_account_id = txn.bank_account_id AND paid.amount > 0
+          AND paid.value_date BETWEEN txn.value_date - 62 AND txn.value_date) AS customers
+    FROM document closing JOIN third_party party ON party.id = closing.third_party_id AND is_of_till(party.name)
+    WHERE closing.nature = 'FACTURE_CLIENT' AND counts(closing) AND closing.amount > -txn.amount
+      AND closing.doc_date BETWEEN txn.value_date
+        AND date_trunc('month', txn.value_date) + interval '1 month - 1 day'
+    ORDER BY EXISTS (
       SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
       JOIN bank_transaction paid ON paid.id = txn_id AND paid.bank_account_id = txn.bank_account_id
-      WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1`;
+      WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1) AS net
+  WHERE txn.id IN (SELECT id FROM movement) AND txn.amount < 0`;
 
 /** A sole trader who doesn't say who manages is his company. Of others the fund tells that somebody does. */
-export const managersSql = (day: string) => sql<Manager>`SELECT told.name,
+export const managersSql = (movements: readonly AskedMovement[]) => sql<
+  Manager & OfMovement
+>`WITH ${askedMovements(movements)}
+  SELECT movement.id AS movement, told.name,
     known.legal_form IN (${formsWithEmployedManager.map((form) => `'${form}'`).join()}) IS TRUE AS is_employed
-  FROM settings_on('${day}') known CROSS JOIN company CROSS JOIN LATERAL (
+  FROM movement CROSS JOIN settings_on(coalesce(day, current_date)) known CROSS JOIN company CROSS JOIN LATERAL (
     SELECT person->>'full_name' FROM jsonb_path_query(metadata, '$.company.representatives[*]') AS person
     UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
     UNION SELECT '' WHERE known.caisse_retraite IS NOT NULL
@@ -150,71 +159,72 @@ export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT
   FROM company, capital_held() WHERE capital > 0 AND founding_day() IS NOT NULL`;
 
 /** In the first weeks after the micro regime the last contributions of its last year are paid: that is the year. */
-export const companySql = (day: string) => sql<{
-  readonly name: string | null;
-  readonly begun: string | null;
-  readonly micro_year: string | null;
-  readonly has_till: boolean;
-  readonly has_staff: boolean;
-}>`SELECT name, 
+export const companiesSql = (movements: readonly AskedMovement[]) => sql<
+  OfMovement & {
+    readonly name: string | null;
+    readonly begun: string | null;
+    readonly micro_year: string | null;
+    readonly has_till: boolean;
+    readonly has_staff: boolean;
+  }
+>`WITH ${askedMovements(movements)}
+  SELECT movement.id AS movement, name,
     -- Only asked for while the first statement is new: it looks at all months.
-    (SELECT taken_over_on()::text WHERE (SELECT min(value_date) FROM bank_transaction) > date '${day}' - 62) AS begun, EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
-    WHERE account_code LIKE '53%') AS has_till,
+    CASE WHEN (SELECT min(value_date) FROM bank_transaction) > today - 62
+      THEN (SELECT taken_over_on()::text) END AS begun,
+    EXISTS (SELECT FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
+      WHERE account_code LIKE '53%') AS has_till,
     EXISTS (SELECT FROM journal_entry_line WHERE account_code ~ '^4[23]1') AS has_staff,
     (SELECT to_char(start_date - 1, 'YYYY') FROM period
-    WHERE type = 'EXERCICE' AND '${day}' BETWEEN start_date AND start_date + 40
-      AND is_sole_trader('${day}') AND is_taxed_on_accruals('${day}')
-      AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
-  FROM company`;
+      WHERE type = 'EXERCICE' AND today BETWEEN start_date AND start_date + 40
+        AND is_sole_trader(today) AND is_taxed_on_accruals(today)
+        AND (SELECT regime_fiscal = 'MICRO' FROM settings_on(start_date - 1))) AS micro_year
+  FROM company CROSS JOIN movement CROSS JOIN LATERAL coalesce(day, current_date) AS today`;
 
-/**
- * What is read for a movement, by the window as by the tools: a new fact is a line here and one in `knownFrom`. Who asks
- * about each of a list gives the list too: what looks through all years is then one statement, the same for each.
- */
-export function statementsFor(movement: Movement, list: readonly Movement[] = [movement]) {
-  const day = movement.operation_date ?? todayIso();
-  return {
-    open: OPEN_PIECES_SQL,
-    paid: paidPiecesSql(list),
-    movements: OPEN_MOVEMENTS_SQL,
-    usual: usualCategoriesSql(list),
-    managers: managersSql(day),
-    capital: UNPAID_CAPITAL_SQL,
-    payers: payerSql(movement.id),
-    issuers: ISSUERS_SQL,
-    taxes: taxDebtsSql(list),
-    rents: BILLED_RENTS_SQL,
-    deposits: DEPOSITS_SQL,
-    closings: netClosingSql(movement.id),
-    companies: companySql(day),
-  };
-}
+/** What is read for movements, by the window as by the tools: a new fact is a line here and one in `knownFrom`. */
+export const statementsFor = (movements: readonly Movement[]) => ({
+  open: OPEN_PIECES_SQL,
+  paid: paidPiecesSql(movements),
+  movements: OPEN_MOVEMENTS_SQL,
+  usual: usualCategoriesSql(movements),
+  managers: managersSql(movements),
+  capital: UNPAID_CAPITAL_SQL,
+  payers: payersSql(movements),
+  issuers: ISSUERS_SQL,
+  taxes: taxDebtsSql(movements),
+  rents: BILLED_RENTS_SQL,
+  deposits: DEPOSITS_SQL,
+  closings: netClosingsSql(movements),
+  companies: companiesSql(movements),
+});
 
 type Statements = ReturnType<typeof statementsFor>;
 type RowOf<Statement> = Statement extends Sql<infer Row> ? Row : never;
 /** The answers to all of them. */
 export type Facts = { readonly [Name in keyof Statements]: readonly RowOf<Statements[Name]>[] };
 
+/** What they say of one of these movements. */
 export function knownFrom(
   movement: Movement,
   facts: Facts,
   categories: readonly DirectCategory[],
 ): Known {
-  const { movements, managers, rents } = facts;
-  const [company] = facts.companies;
+  const own = <Row extends OfMovement>(rows: readonly Row[]) =>
+    rows.filter((one) => one.movement === movement.id);
+  const [company] = own(facts.companies);
   return {
     pieces: payablePieces(movement, facts),
-    movements,
+    movements: facts.movements,
     categories,
-    usual: facts.usual.filter((one) => one.movement === movement.id),
-    managers,
-    taxes: facts.taxes.filter((one) => one.movement === movement.id),
-    rents,
+    usual: own(facts.usual),
+    managers: own(facts.managers),
+    taxes: own(facts.taxes),
+    rents: facts.rents,
     deposits: facts.deposits.map(({ amount }) => amount),
     unpaidCapital: facts.capital[0]?.left ?? 0,
-    payer: facts.payers[0] ?? unknownPayer,
+    payer: own(facts.payers)[0] ?? unknownPayer,
     issuers: facts.issuers.map(({ name }) => name),
-    netClosing: facts.closings[0],
+    netClosing: own(facts.closings)[0],
     company: company?.name ?? "",
     begun: company?.begun ?? null,
     microYear: company?.micro_year ?? null,

@@ -54,7 +54,7 @@ export interface PayablePiece {
 
 /** One that may be paid already, as what is open tells. */
 export interface PaidPiece extends PayablePiece {
-  /** By their ids, the movements that it may be for: true where that one pays it already. */
+  /** By their ids, movements that pay it already (true) and those of the same sum as one that does. */
   readonly movements: Readonly<Record<string, boolean>>;
 }
 

@@ -1,5 +1,6 @@
 import { sql } from "../records/sql";
-import type { Movement, PaidPiece, PayablePiece } from "./known";
+import { type AskedMovement, askedMovements } from "./asked-movements";
+import type { PaidPiece, PayablePiece } from "./known";
 
 type Columns = Readonly<Record<keyof PayablePiece, string>>;
 
@@ -165,34 +166,33 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
   UNION ALL ${formerDebts("open")} ${youngestFirst}`;
 
 /**
- * Pieces that movements may give money back for, those that they may pay twice, and those that they pay already: some
- * of them are open. Each stands there once, with its movements: in large books many of these may be for the same
- * thousands of pieces.
+ * Pieces that some of these movements may give money back for or pay twice, and those that they pay already, of which
+ * some are open. `payablePieces` tells which of them are for which movement: in large books thousands are for many.
  */
 export const paidPiecesSql = (
-  movements: readonly Pick<Movement, "id" | "amount">[],
-) => sql<PaidPiece>`WITH movement (id, amount) AS (
-    VALUES ${movements.map(({ id, amount }) => `('${id}', ${amount}::numeric)`).join()}),
+  movements: readonly AskedMovement[],
+) => sql<PaidPiece>`WITH ${askedMovements(movements)},
     own AS MATERIALIZED (
       SELECT txn_id AS movement, doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
       JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id IN (SELECT id FROM movement)),
-    alike AS (
-      SELECT movement.id AS movement, doc_id FROM movement
-      JOIN bank_transaction txn ON txn.amount = movement.amount
-      JOIN reconciliation_group recon ON recon.txn_id = txn.id
-      JOIN reconciliation_item item ON item.group_id = recon.id),
-    asked AS (
-      SELECT document.id AS piece,
-        jsonb_object_agg(movement.id, (movement.id, document.id) IN (SELECT movement, doc_id FROM own)) AS movements
-      FROM document JOIN movement ON document.amount = abs(movement.amount)
-        OR document.amount > abs(movement.amount) AND payment_sign(document) * movement.amount < 0
-        OR (movement.id, document.id) IN (SELECT movement, doc_id FROM alike)
-        OR document.id IN (SELECT doc_id FROM v_given_up) AND payment_sign(document) * movement.amount > 0
-        OR (movement.id, document.id) IN (SELECT movement, doc_id FROM own)
-      WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-        AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
-          OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
-      GROUP BY document.id)
-  SELECT ${columns({ ...settledPiece, movements: "asked.movements" })} FROM ${pieces}
-  JOIN asked ON piece = document.id
+    linked AS MATERIALIZED (
+      SELECT doc_id, jsonb_object_agg(movement, is_own ORDER BY is_own) AS movements FROM (
+        SELECT movement, doc_id, true AS is_own FROM own
+        UNION ALL
+        -- What another payment of this sum was for.
+        SELECT movement.id, doc_id, false FROM movement
+        JOIN bank_transaction txn ON txn.amount = movement.amount
+        JOIN reconciliation_group recon ON recon.txn_id = txn.id
+        JOIN reconciliation_item item ON item.group_id = recon.id) AS link
+      WHERE doc_id IS NOT NULL GROUP BY doc_id)
+  SELECT ${columns({ ...settledPiece, movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
+  LEFT JOIN linked ON doc_id = document.id
+  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
+    AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
+      OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
+    AND (doc_id IS NOT NULL
+      OR document.amount IN (SELECT abs(amount) FROM movement)
+      OR document.amount > (SELECT min(amount) FROM movement WHERE amount > 0) AND payment_sign(document) < 0
+      OR document.amount > (SELECT min(-amount) FROM movement WHERE amount < 0) AND payment_sign(document) > 0
+      OR document.id IN (SELECT doc_id FROM v_given_up))
   UNION ALL ${formerDebts("own")} ${youngestFirst}`;

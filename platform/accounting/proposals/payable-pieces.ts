@@ -1,4 +1,4 @@
-import type { Movement, PaidPiece, PayablePiece } from "./known";
+import { isFormerDebt, type Movement, type PaidPiece, type PayablePiece } from "./known";
 
 interface Read {
   readonly open: readonly PayablePiece[];
@@ -7,16 +7,27 @@ interface Read {
 
 /** Pieces that a movement may pay, pay twice or give money back for, and those that it pays already. */
 export function payablePieces(
-  { id: asked, amount }: Pick<Movement, "id" | "amount">,
+  movement: Pick<Movement, "id" | "amount">,
   { open, paid }: Read,
 ): readonly PayablePiece[] {
+  const { id: asked, amount } = movement;
   const own = new Set(paid.filter(({ movements }) => movements[asked]).map(({ id }) => id));
   const known = new Set(open.map(({ id }) => id));
   return [
     // What was paid too much only comes back.
     ...open.filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id)),
     ...paid.filter(
-      ({ id, is_overpaid, movements }) => asked in movements && !is_overpaid && !known.has(id),
+      (piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id),
     ),
   ];
+}
+
+function mayBeFor(piece: PaidPiece, { id, amount }: Pick<Movement, "id" | "amount">): boolean {
+  if (id in piece.movements) return true;
+  // Of former debts only those that it pays already.
+  if (isFormerDebt(piece)) return false;
+  const { paid, sign, is_given_up } = piece;
+  const moved = Math.abs(amount);
+  const isBack = sign * amount < 0;
+  return paid === moved || (isBack && paid > moved) || (is_given_up === true && sign * amount > 0);
 }

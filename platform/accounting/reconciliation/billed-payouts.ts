@@ -69,11 +69,12 @@ export async function findBilledPayouts(
        JOIN document statement ON statement.id = txn.document_id AND counts(statement)
        WHERE invoice.metadata ? 'sequence'
          AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id))
-     SELECT moved.id, moved.label, moved.amount, value_date AS date, recon.id AS group_id, payer.*, is_of_till,
+     SELECT moved.id, moved.label, moved.amount, value_date AS date, recon.id AS group_id, others, payer.*, is_of_till,
        (SELECT closing.id FROM reconciliation_item JOIN document closing ON closing.id = doc_id
         JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
         WHERE group_id = recon.id AND closing.id <> $1 LIMIT 1) AS counted_by
      FROM moved LEFT JOIN reconciliation_group recon ON txn_id = moved.id
+     JOIN other_senders(ARRAY(SELECT id FROM moved)) ON movement = moved.id
      CROSS JOIN payer_known(moved.label, value_date) AS payer ORDER BY value_date, moved.id`,
     [id],
   );

@@ -22,7 +22,9 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const asked = open
     .slice(0, MOST)
     .map(({ id, date, label, amount }) => ({ id, label, amount, operation_date: date }));
-  const knownFor = await openFacts(tx, asked);
+  if (asked.length === 0) return { movements: [] };
+  const categories = await listDirectCategories(tx);
+  const facts = await readFacts(tx, asked);
   const listed = [];
   const paid: Payments = new Map();
   const payers = new Map<string, Payer>();
@@ -30,7 +32,7 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   const explained = new Set<string>();
   for (const movement of asked) {
     const { id, label, amount, operation_date: date } = movement;
-    const known = await knownFor(movement);
+    const known = knownFrom(movement, facts, categories);
     const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
@@ -62,20 +64,12 @@ async function movementsOf(tx: Reader, statement: string): Promise<ReadonlySet<s
   return new Set(rows.map(({ id }) => id));
 }
 
-/** A statement that is the same for several movements of the list is read once. */
-async function openFacts(tx: Reader, list: readonly Movement[]) {
-  const categories = await listDirectCategories(tx);
-  const read = new Map<string, readonly object[]>();
-  return async (movement: Movement): Promise<Known> => {
-    const statements = Object.entries<string>(statementsFor(movement, list));
-    const facts: [string, readonly object[]][] = [];
-    for (const [name, sql] of statements) {
-      const rows = read.get(sql) ?? (await tx.all(sql));
-      read.set(sql, rows);
-      facts.push([name, rows]);
-    }
-    return knownFrom(movement, Object.fromEntries(facts) as unknown as Facts, categories);
-  };
+async function readFacts(tx: Reader, movements: readonly Movement[]): Promise<Facts> {
+  const facts: [string, readonly object[]][] = [];
+  for (const [name, sql] of Object.entries<string>(statementsFor(movements))) {
+    facts.push([name, await tx.all(sql)]);
+  }
+  return Object.fromEntries(facts) as unknown as Facts;
 }
 
 /** By the id of what they are for. */

@@ -8,7 +8,7 @@ import {
 } from "./bank-texts";
 import type { Cents } from "./money";
 
-/** What the books say of who sent money: `payer_known` in the database. */
+/** What the books say of who sent money: `payer_known` and `other_senders` in the database. */
 export interface Payer {
   readonly told: "takings" | "other" | null;
   /** What the closing says of itself that counted his last payment. */

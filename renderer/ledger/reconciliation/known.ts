@@ -14,7 +14,7 @@ import { createSeen } from "./settle-once";
 /** What proposals for a movement go by: all of it or nothing, or the likeliest would come last. */
 export function createKnown(movement: Movement) {
   const database = useDatabase();
-  const { open, paid, movements, ...others } = statementsFor(movement);
+  const { open, paid, movements, ...others } = statementsFor([movement]);
   const pieces = { open: database.rows(open), paid: database.rows(paid) };
   const openMovements = database.rows(movements);
   const [seenPieces, lookAtPieces] = createSeen(() => {

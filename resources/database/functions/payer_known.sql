@@ -1,46 +1,46 @@
 -- What the books say of who sent money: as what his last payment was told, "takings" that a till or a platform counts
--- or "other", what the closing that counts them says of itself, who bills fees, as card services and platforms do, and
--- who else sent money around this day: a closing may bear his name.
+-- or "other", what the closing that counts them says of itself, and who bills fees, as card services and platforms do.
 -- An invoice that was only written for the money says nothing of him, until somebody has answered that a customer
 -- paid it.
 -- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
 -- to, were they for his payouts of their month: a closing that lacks more isn't paid yet. Who "debits" them keeps none.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
-  OUT others text[], OUT kept double precision, OUT billed jsonb, OUT debits boolean)
+  OUT kept double precision, OUT billed jsonb, OUT debits boolean)
 LANGUAGE sql STABLE AS $$
-  WITH own AS MATERIALIZED (
+  WITH his AS MATERIALIZED (SELECT public.payer_words($1) AS words),
+  own AS MATERIALIZED (
     -- Looked for by his bare words first: patterns are slow over years of movements. Subqueries are worked out once.
     SELECT txn.* FROM public.bank_transaction txn
-    WHERE txn.amount > 0 AND lower(txn.label) LIKE (SELECT '%' || replace(public.payer_words($1), ' ', '%') || '%')
-      AND public.payer_words(txn.label) = (SELECT public.payer_words($1))
+    WHERE txn.amount > 0 AND lower(txn.label) LIKE (SELECT '%' || replace(words, ' ', '%') || '%' FROM his)
+      AND public.payer_words(txn.label) = (SELECT words FROM his)
     UNION ALL
     -- Cheques name nobody: of them it is known which till counted the last ones.
     SELECT txn.* FROM public.bank_transaction txn
-    WHERE txn.amount > 0 AND $1 ~* '\mch(eque|q)' AND public.payer_words($1) IS NULL
+    WHERE txn.amount > 0 AND $1 ~* '\mch(eque|q)' AND (SELECT words FROM his) IS NULL
       AND txn.label ~* '\mch(eque|q)' AND public.payer_words(txn.label) IS NULL),
-  part AS MATERIALIZED (
+  fee AS MATERIALIZED (SELECT * FROM public.fee_bills()),
+  payment AS MATERIALIZED (
     SELECT own.id, own.amount, value_date, doc_id, item.amount AS paid,
-      item.role = 'FEE' OR coalesce(public.bills_fees(piece), false) AS is_fee
+      item.role = 'FEE' OR doc_id IS NOT NULL AND doc_id IN (SELECT id FROM fee) AS is_fee
     FROM own
     JOIN public.reconciliation_group recon ON txn_id = own.id
     JOIN public.reconciliation_item item ON group_id = recon.id
+    WHERE value_date > day - 400),
+  part AS MATERIALIZED (
+    SELECT payment.* FROM payment
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
-    WHERE value_date > day - 400
+    -- Most who pay keep no fees, and their many payments needn't be looked at.
+    WHERE (SELECT bool_or(is_fee) FROM payment)
       -- Of what a customer paid of his own invoice, banks kept the rest: he pays none of others.
-      AND (party.id IS NULL OR public.bills_fees(piece)
-        OR split_part(public.payer_words(party.name), ' ', 1) <> split_part(public.payer_words($1), ' ', 1))),
-  other AS MATERIALIZED (
-    SELECT DISTINCT public.payer_words(one.label) AS words FROM (
-      SELECT DISTINCT txn.label FROM public.bank_transaction txn
-      WHERE txn.amount > 0 AND value_date BETWEEN day - 62 AND day + 62) AS one),
+      AND (party.id IS NULL OR doc_id IN (SELECT id FROM fee)
+        OR split_part(public.payer_words(party.name), ' ', 1) <> (SELECT split_part(words, ' ', 1) FROM his))),
   bill AS MATERIALIZED (
     SELECT bill.doc_date, bill.amount, party.name,
       lag(bill.doc_date) OVER (PARTITION BY party.id ORDER BY bill.doc_date) AS last_billed
-    FROM public.fee_bills() bill
+    FROM fee bill
     JOIN public.third_party party ON party.id = third_party_id)
   SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill),
-    ARRAY(SELECT words FROM other WHERE words <> (SELECT coalesce(public.payer_words($1), ''))),
     -- The last of several payouts for a month's sales tells the fees of them all.
     (SELECT percentile_disc(0.5) WITHIN GROUP (ORDER BY share) FROM (
       SELECT value_date AS until, array_agg(doc_id) FILTER (WHERE NOT is_fee) AS pieces
@@ -60,7 +60,7 @@ LANGUAGE sql STABLE AS $$
     EXISTS (SELECT FROM bill JOIN public.bank_transaction txn ON txn.amount = -bill.amount
         AND value_date BETWEEN doc_date - 5 AND doc_date + 31
       WHERE doc_date BETWEEN day - 100 AND day + 31 AND bill.amount > 0
-        AND split_part(public.payer_words(txn.label), ' ', 1) = split_part(public.payer_words($1), ' ', 1))
+        AND split_part(public.payer_words(txn.label), ' ', 1) = (SELECT split_part(words, ' ', 1) FROM his))
   FROM (SELECT) AS always LEFT JOIN LATERAL (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
       CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
@@ -69,7 +69,7 @@ LANGUAGE sql STABLE AS $$
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
-    WHERE (public.payer_words($1) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
+    WHERE ((SELECT words FROM his) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
           -- What was sold in former books says nothing of what he pays out next.
           AND NOT coalesce(item.metadata->>'direct_category' IN ('avant_reprise', 'valeurs_encaissement'), false)
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
