@@ -50,6 +50,11 @@ export interface Reader {
   selectPacked(sql: string, values?: readonly unknown[]): Promise<PackedSelection>;
   /** The columns of a statement, without its rows. */
   describe(sql: string, values?: readonly unknown[]): Promise<Column[]>;
+  /**
+   * The same for statements whose text never changes: the connection keeps their plans. Long ones take longer to plan
+   * than to answer.
+   */
+  readonly kept: Reader;
 }
 
 export interface Column {
@@ -84,6 +89,10 @@ class Session implements Transaction {
 
   async all<Row extends object>(sql: string, values?: readonly unknown[]): Promise<Row[]> {
     return (await this.query<Row>(sql, values)).rows;
+  }
+
+  get kept(): Reader {
+    return this.keepsStatements ? this : new Session(this.client, true);
   }
 
   private query<Row extends object>(text: string, values: readonly unknown[] = []) {
@@ -223,7 +232,7 @@ export class Database {
 
   /**
    * Each change asks the same hundred questions, which took the server longer to read and plan than to
-   * answer. Reads may be about a day or all years, and are planned for what they are about.
+   * answer. Reads may be about a day or all years, and are planned for what they are about, unless they ask for `kept`.
    */
   async write<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result> {
     return within(this.writers, "BEGIN", work, true);

@@ -116,9 +116,12 @@ export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.
 /** What the books say of who sent the money of each of these. */
 export const payersSql = (movements: readonly AskedMovement[]) => sql<
   Payer & OfMovement
->`WITH ${askedMovements(movements)}
-  SELECT movement, others, payer.* FROM other_senders(ARRAY(SELECT id FROM movement))
-  JOIN bank_transaction txn ON txn.id = movement CROSS JOIN payer_known(label, value_date) payer`;
+>`WITH ${askedMovements(movements)},
+    own AS MATERIALIZED (
+      SELECT id, label, value_date FROM bank_transaction WHERE id IN (SELECT id FROM movement))
+  SELECT own.id AS movement, others, payer.* FROM own
+  JOIN other_senders(ARRAY(SELECT id FROM own)) AS around ON around.movement = own.id
+  CROSS JOIN payer_known(label, value_date) payer`;
 
 /** Tills, web shops and platforms add up what they sold less what they gave back. */
 export const netClosingsSql = (movements: readonly AskedMovement[]) => sql<

@@ -89,13 +89,19 @@ function withNames(
   /** Who paid for the company gets back just that: his receipt bears his name beside that of the shop. */
   const isGivenBack = ({ nature, open, sign, says }: PayablePiece) =>
     nature === "FRAIS" && open * sign === amount && isNamedBy(label, says);
-  return pieces.map((piece) => {
+  return pieces.flatMap((piece) => {
     const isNumbered = numbered.has(piece);
     // Whoever tells a number means no other piece of the same party.
     const isNamed = numbered.size > 0 ? isNumbered : byName.has(piece) || isGivenBack(piece);
-    return asLikely(piece, movement, { isNamed, isNumbered });
+    return isNamed || !isLargerPaid(piece, amount)
+      ? asLikely(piece, movement, { isNamed, isNumbered })
+      : [];
   });
 }
+
+/** Some of it may come back, but nobody tells of which: large books have thousands. */
+const isLargerPaid = ({ open, paid, sign }: PayablePiece, amount: number) =>
+  open === 0 && sign * amount <= 0 && paid > Math.abs(amount);
 
 /**
  * "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. Insurers bill a year and take

@@ -87,7 +87,7 @@ export function closingsBeside(
   movement: Movement,
   proposed: readonly Proposal[] = [],
 ): readonly Proposal[] | "above" {
-  if (known.payer.told === "other") return [];
+  if (known.payer.told === "other" || movement.amount <= 0) return [];
   const told = choicesOf(proposed);
   const found = proposeClosings(likelyFor(known, movement));
   const others = found.filter(

@@ -61,6 +61,10 @@ const openPiece: Columns = {
 
 const pieces = "document LEFT JOIN third_party party ON party.id = document.third_party_id";
 
+const isPayable = `(document.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT', 'AVOIR_FOURNISSEUR', 'AVOIR_CLIENT',
+    'ACOMPTE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
+  OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))`;
+
 /** Of former books, which hold the debts of many: of one who has several, each account's. */
 const formerDebt = (number: string, piece: string, nature: string, day: string): Columns => ({
   id: `concat_ws(' ', ${piece}, party.id, account)`,
@@ -136,7 +140,7 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
         bool_or(role = 'REFUND' OR abs(txn.amount) <> item.amount) AS is_mixed
       FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
       LEFT JOIN bank_transaction txn ON txn.id = txn_id GROUP BY doc_id) AS payments ON doc_id = document.id
-    WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done')
+    WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done') AND ${isPayable}
       AND (coalesce(paid, 0) <> document.amount OR is_mixed OR least <> payment_sign(document) OR most <> payment_sign(document))
     UNION SELECT id FROM document WHERE stage = 'reversed'
     UNION SELECT doc_id FROM v_given_up),
@@ -187,9 +191,7 @@ export const paidPiecesSql = (
       WHERE doc_id IS NOT NULL GROUP BY doc_id)
   SELECT ${columns({ ...settledPiece, movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
   LEFT JOIN linked ON doc_id = document.id
-  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
-    AND (document.nature ~ '^(ACOMPTE|AVIS|AVOIR|BULLETIN|FACTURE|FRAIS)'
-      OR document.metadata->>'type_od' = 'ik_bareme' AND NOT (SELECT is_sole_trader()))
+  WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
     AND (doc_id IS NOT NULL
       OR document.amount IN (SELECT abs(amount) FROM movement)
       OR document.amount > (SELECT min(amount) FROM movement WHERE amount > 0) AND payment_sign(document) < 0

@@ -16,15 +16,15 @@ const MOST = 20;
 
 /** Movements that nothing explains yet, the oldest first, with what the window would propose for each. */
 export async function proposePayments(tx: Reader, statement: string | undefined) {
-  const all = await tx.all<OpenMovement>(OPEN_MOVEMENTS_SQL);
+  const all = await tx.kept.all<OpenMovement>(OPEN_MOVEMENTS_SQL);
   const own = statement && (await movementsOf(tx, statement));
   const open = all.filter(({ id }) => !own || own.has(id)).toReversed();
   const asked = open
     .slice(0, MOST)
     .map(({ id, date, label, amount }) => ({ id, label, amount, operation_date: date }));
   if (asked.length === 0) return { movements: [] };
-  const categories = await listDirectCategories(tx);
-  const facts = await readFacts(tx, asked);
+  const categories = await listDirectCategories(tx.kept);
+  const facts = await readFacts(tx, asked, all);
   const listed = [];
   const paid: Payments = new Map();
   const payers = new Map<string, Payer>();
@@ -64,11 +64,17 @@ async function movementsOf(tx: Reader, statement: string): Promise<ReadonlySet<s
   return new Set(rows.map(({ id }) => id));
 }
 
-async function readFacts(tx: Reader, movements: readonly Movement[]): Promise<Facts> {
-  const facts: [string, readonly object[]][] = [];
-  for (const [name, sql] of Object.entries<string>(statementsFor(movements))) {
-    facts.push([name, await tx.all(sql)]);
-  }
+async function readFacts(
+  tx: Reader,
+  asked: readonly Movement[],
+  movements: readonly OpenMovement[],
+): Promise<Facts> {
+  const { open, movements: _, ...others } = statementsFor(asked);
+  const facts: [string, readonly object[]][] = [
+    ["movements", movements],
+    ["open", await tx.kept.all(open)],
+  ];
+  for (const [name, sql] of Object.entries<string>(others)) facts.push([name, await tx.all(sql)]);
   return Object.fromEntries(facts) as unknown as Facts;
 }
 

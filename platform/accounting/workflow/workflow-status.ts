@@ -16,7 +16,7 @@ export const workflowStatus = {
     label: "Plan d’action",
     params: z.object({ period_id: optional(text), scope: optional(choice(["global"])) }),
     run: async ({ period_id, scope }, { tx, caller, company }) => {
-      const read = await loadFacts(tx);
+      const read = await loadFacts(tx.kept);
       const facts = { ...read, matters: [...read.matters, ...missingStatements(read)] };
       const context = company.workContext(caller.session);
       const wanted =
