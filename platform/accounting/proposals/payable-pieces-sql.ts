@@ -128,7 +128,7 @@ const formerDebts = (which: "open" | "own") => {
   WHERE ${isOwn ? "(document_id, party.id) IN (SELECT doc_id, party FROM own)" : "open * owed > 0"}`;
 };
 
-const youngestFirst = "ORDER BY date DESC NULLS LAST, party";
+const youngestFirst = "ORDER BY date DESC NULLS LAST, party, number";
 
 /**
  * All that is left to pay, and what was paid too much: the same for each movement. Its balance is worked out only where
