@@ -41,6 +41,14 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
     true,
   ],
   [
+    "its bill, where the bank doesn't say who moved the money",
+    "SCI DES QUAIS",
+    -120,
+    { date: "2026-03-12" },
+    ["own", former],
+    false,
+  ],
+  [
     "the month that it tells, and not the one that ends",
     "VIR SCI DES QUAIS FACT JANVIER",
     -120,

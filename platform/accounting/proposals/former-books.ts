@@ -2,6 +2,7 @@ import {
   isByCard,
   isDirectDebit,
   isRemittance,
+  isTransfer,
   meansOf,
   tellsMonthOf,
 } from "../records/bank-texts";
@@ -10,7 +11,7 @@ import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
 import { isFormerDebt, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
-import { isTakenBy, type LikelyPiece } from "./likely-piece";
+import type { LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
 import { type Proposal, wholeLine } from "./proposal";
 
@@ -141,7 +142,7 @@ export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): 
   if (told && !tellsMonthOf(label, date)) return daysBetween(told, date) > FIRST_WEEK;
   // Wages are paid some days before their slip's.
   const isBill = piece.nature === "FACTURE_FOURNISSEUR";
-  return amount < 0 && isBill && !isTakenBy(movement) && !piece.isWritten;
+  return amount < 0 && isBill && isTransfer(label) && !piece.isWritten;
 }
 
 /** A bill of now that this may pay, in part or at its own rate. */

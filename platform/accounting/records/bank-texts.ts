@@ -115,6 +115,9 @@ export function tellsSum(label: string, total: Cents, currency: string): boolean
 export const saysCosts = (label: string) =>
   says(label, /^(?!frais).*\b(frais|ndf|remb\w*)\b/) && !isDirectDebit(label) && !isByCard(label);
 
+/** Some banks write the name alone, whoever moved the money. */
+export const isTransfer = (label: string) => says(label, /\b(vir|virements?)\b/);
+
 /** Who takes it is somebody else: it pays no wages, nor does it move money between own accounts. */
 export const isDirectDebit = (label: string) => says(label, /\b(prlv|prelevement)\b(?! personnel)/);
 
