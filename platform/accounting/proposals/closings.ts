@@ -7,10 +7,11 @@ import { isSamePayer, waysToCount } from "../records/till-reports";
 import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
+import { isTakenByTerminal } from "./paid-pieces";
 import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
 
 /** "REMISE CB 24/11" */
-const saysDay = (text: string, date: string | null) =>
+export const saysDay = (text: string, date: string | null) =>
   date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
 /** Closings of the day that is told apart. Card services write the day on which they pay. */
@@ -29,13 +30,20 @@ type PayableClosing = Omit<LikelyPiece, "open"> & {
 const isWhole = ([way]: Ways) =>
   way?.shares.every(({ closing, amount }) => closing.open === amount) === true;
 
-/** The day's closing has deducted what the terminal takes back by itself: its payout is so much more. */
-const refundedThatDay = ({ movement, movements }: Likely) =>
+/**
+ * The day's closing has deducted what the terminal takes back by itself, on the day of its payout or soon after: that
+ * one is so much more.
+ */
+const refundedThatDay = ({ movement, movements }: Likely, ofDay: readonly LikelyPiece[]) =>
   isOfTerminal(movement.label)
     ? total(
         movements
-          .filter(({ amount, label }) => amount < 0 && isOfTerminal(label))
-          .filter(({ date }) => date === movement.operation_date)
+          .filter(isTakenByTerminal)
+          .filter(
+            (one) =>
+              one.date === movement.operation_date ||
+              ofDay.some(({ date }) => saysDay(one.label, date)),
+          )
           .map(({ amount }) => -amount),
       )
     : noCents;
@@ -65,7 +73,7 @@ export function proposeClosings(
   const { amount, label, operation_date: date } = movement;
   if (amount <= 0 || !date) return [];
   const paid = toCents(amount);
-  const refunded = refundedThatDay(likely);
+  const refunded = refundedThatDay(likely, ofDay);
   const kept = billedShare(likely);
   const told = open
     .filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31)

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { PayablePiece } from "./known";
 import { suggestionsFor } from "./testing/as-shown";
-import { movement, piece } from "./testing/rent";
+import { movement, own, piece } from "./testing/rent";
 
 test("what a wallet gave back is taken off in the report of its sales: a credit note would do so once more", () => {
   const report = piece("report", { party: "Clients", open: 900, paid: 210, sign: 1 });
@@ -25,3 +25,30 @@ test("what a wallet gave back is taken off in the report of its sales: a credit 
   // Which one it is asks the credit note then.
   expect(found([report, note]).map(([choice]) => choice)).toEqual(["report", "note"]);
 });
+
+test.each(["REMISE CB DU 07/03", "REMBOURSEMENT CB 07/03"])(
+  "%s: what the terminal takes back a day after its payout is taken off in the closing of the day that it names",
+  (label) => {
+    const till = { party: "Clients de passage", sign: 1 } as const;
+    const closing = (date: string, card: number) => {
+      const means = { card, vouchers: null, cheque: null, payouts: [] };
+      return piece(date, { ...till, date, open: card, means });
+    };
+    const day = closing("2026-03-07", 218);
+    const pieces = [day, closing("2026-03-14", 327)];
+    const payout = { ...movement, id: "in", amount: 327, label: "REMISE CB DU 07/03" };
+    const back = { ...movement, operation_date: "2026-03-11", amount: -109, label };
+    const movements = [payout, back].map((one) => ({ ...own, ...one, date: one.operation_date }));
+    const firstFor = (one: typeof movement, all: readonly PayablePiece[]) => {
+      const [found] = suggestionsFor({ pieces: all, movements }, one);
+      return [found?.lines.map(({ choice, amount }) => `${choice} ${amount}`).join(), found?.state];
+    };
+    expect(firstFor(payout, pieces)[0]).toBe("2026-03-07 327,00");
+    expect(firstFor(back, pieces)).toEqual(["2026-03-07 109,00", "likely"]);
+    const payouts = [{ label: payout.label, amount: 327 }];
+    const means = { card: 218, vouchers: null, cheque: null, payouts };
+    const paid = { ...day, means, open: 109, paid: 0, is_overpaid: true, sign: -1 };
+    const told = suggestionsFor({ pieces: [paid], movements: movements.slice(1) }, back);
+    expect(told[0]).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-07" }] });
+  },
+);

@@ -1,16 +1,19 @@
 import { isNamedBy, isOfTerminal } from "../records/bank-texts";
 import { subtract, toCents, total } from "../records/money";
 import { inFewWords, joined } from "../records/texts";
+import { saysDay } from "./closings";
 import { pieceName } from "./known";
 import type { Likely } from "./likely";
-import { saysGivenBack } from "./paid-pieces";
+import { isTakenByTerminal, saysGivenBack } from "./paid-pieces";
 import { isDoubtful, type Proposal, wholeLine } from "./proposal";
 
-/** The closing of which the bank's terminal paid out just so much more than it tells. */
-const paidOutTooMuch = ({ movement, moved, pieces }: Likely) =>
-  isOfTerminal(movement.label) && movement.amount < 0
-    ? pieces.find(({ means }) => {
-        const cards = means?.payouts.filter(({ label }) => isOfTerminal(label)) ?? [];
+/** The closing of which the bank's terminal paid out just so much more than it tells, or does so by its text. */
+const paidOutTooMuch = ({ movement, moved, pieces, movements }: Likely) =>
+  isTakenByTerminal(movement)
+    ? pieces.find(({ means, date }) => {
+        const told = means?.payouts ?? [];
+        const untold = movements.filter(({ amount, label }) => amount > 0 && saysDay(label, date));
+        const cards = [...told, ...untold].filter(({ label }) => isOfTerminal(label));
         const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
         return typeof means?.card === "number" && over === toCents(moved);
       })
@@ -20,7 +23,7 @@ const paidOutTooMuch = ({ movement, moved, pieces }: Likely) =>
 export function proposeNetClosing(likely: Likely) {
   const found = netClosingFor(likely);
   return {
-    sure: found.filter(({ state }) => state === "sure"),
+    sure: found.filter((one) => !isDoubtful(one)),
     doubtful: found.filter(isDoubtful),
   };
 }
@@ -34,7 +37,8 @@ function netClosingFor(likely: Likely): readonly Proposal[] {
         label: `Déjà déduit de «\u00a0${pieceName(own)}\u00a0»`,
         description: joined(own.date && inFewWords(own.date), "Remboursement d’un client"),
         lines: wholeLine("PIECE", own.id, movement),
-        state: "sure",
+        // Money comes back of what was paid: that has to be told first.
+        state: own.paid > 0 || own.is_overpaid ? "sure" : "likely",
       },
     ];
   }

@@ -1,3 +1,4 @@
+import { isOfCards, isOfTerminal } from "../records/bank-texts";
 import { plainWords } from "../records/names";
 import type { Movement } from "./known";
 import type { Likely } from "./likely";
@@ -11,6 +12,10 @@ export const saysGivenBack = (text: string) =>
   /\b(avoirs?|remb\w*|contestations?|litiges?|chargebacks?|retours? (cde|commande|client))\b/.test(
     plainWords(text),
   );
+
+/** "REMISE CB" below zero, "REMBOURSEMENT CB 05/07": a customer got his money back at the shop's desk. */
+export const isTakenByTerminal = ({ label, amount }: Pick<Movement, "label" | "amount">) =>
+  amount < 0 && (isOfTerminal(label) || (saysGivenBack(label) && isOfCards(label)));
 
 /** A payment that the bank took back, without a word on whose it was. */
 const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
