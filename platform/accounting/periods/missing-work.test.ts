@@ -94,6 +94,25 @@ test("a quarter declares what is understood, and closes once nothing is left to 
   await desk.approveAll();
 });
 
+test("an invoice is told by the sum on its paper, without the deposit that it takes off", async () => {
+  const line = (montant_ht: number, accounting_category: string) => ({
+    ...{ montant_ht, taux_tva: "20.00", accounting_category },
+  });
+  await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "D-1",
+    date_facture: inYear("08-10"),
+    accounting_category: "prestation_services",
+    montants: { ttc: 1200, has_taxes: true, detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }] },
+    lignes_economiques: [line(1250, "prestation_services"), line(-250, "acompte_fournisseur")],
+    sender: us,
+    receiver: { nom: "Hôtel Bellevue" },
+  });
+  expect(await close(await periodOf("TVA", "08-10"))).toMatchObject({
+    message: expect.stringContaining("(1\u202f200,00\u00a0€)"),
+  });
+  await desk.approveAll();
+});
+
 test("an entry that settles VAT is told by what is to pay, not by its rounding or all that was collected", async () => {
   await desk.bring("OD", {
     type_od: "autre",

@@ -145,7 +145,7 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail, today: Day) =>
             : counted(entries.length, "écriture") +
               (gone > 0 ? `, dont ${counted(gone, "contrepassée")}` : "")),
         journals.length <= 2 && journals.join(", "),
-        amountOver0(sum(standing.map(withoutSelfAssessedVat))),
+        amountOver0(sum(standing.map(paperAmount))),
       ];
     },
     "ecritures-liees-list": ({
@@ -158,12 +158,13 @@ const summaries: Readonly<Record<LeafId, (detail: DocumentDetail, today: Day) =>
     ],
   };
 
-/** VAT that a buyer owes and deducts at once (reverse charge) stands on both sides, and is nobody's price. */
-function withoutSelfAssessedVat({ header, lines }: JournalEntry): number {
-  if (header.journal_code !== "AC") return header.total_debit;
-  const vat = lines.filter(({ account_code }) => account_code.startsWith("445"));
-  const both = Math.min(sum(vat.map(({ debit }) => debit)), sum(vat.map(({ credit }) => credit)));
-  return cents(header.total_debit - both);
+/** What its paper asks for: neither deposits that it takes off count, nor VAT that a buyer owes and deducts at once. */
+function paperAmount({ header, lines }: JournalEntry): number {
+  if (!/^(AC|VE|PA)$/.test(header.journal_code)) return header.total_debit;
+  const owed = lines.filter(({ account_code }) => /^(40[14]|411|421)/.test(account_code));
+  return (
+    Math.abs(cents(sum(owed.map(({ debit, credit }) => debit - credit)))) || header.total_debit
+  );
 }
 
 function movementsMatched({
