@@ -1,9 +1,9 @@
 import { createSignal, createUniqueId, For, Show } from "solid-js";
 import type { AmountToTell, ToldAmount } from "../../platform/accounting/records/declarations";
 import { createTask } from "../forms/task";
+import { TypedInput } from "../forms/typed-input";
 import { TolvoButton } from "../kit/button/tolvo-button";
-import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
-import { parseTypedAmount } from "../tables/amount";
+import { asWritten, parseTypedAmount } from "../tables/amount";
 
 /** Asks for what the books can't know of a return. */
 export function MissingAmounts(props: {
@@ -63,16 +63,15 @@ export function MissingAmounts(props: {
               return (
                 <>
                   <label for={id}>{label}</label>
-                  <TolvoTextInput
+                  <TypedInput
                     id={id}
                     inputmode="decimal"
                     align="right"
                     density="compact"
                     placeholder="0"
-                    value={typed()[cell_ref] ?? ""}
-                    onInput={({ currentTarget }) =>
-                      setTyped((now) => ({ ...now, [cell_ref]: currentTarget.value }))
-                    }
+                    // Forms take whole euros.
+                    value={asWritten(typed()[cell_ref] ?? "").replace(/,00$/, "")}
+                    onType={(text) => setTyped((now) => ({ ...now, [cell_ref]: text }))}
                   />
                 </>
               );

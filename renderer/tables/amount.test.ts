@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatAmount, parseTypedAmount } from "./amount";
+import { asWritten, formatAmount, parseTypedAmount } from "./amount";
 
 test.each([
   [1234.5, "1\u202f234,50"],
@@ -36,4 +36,15 @@ test.each([
   ["€", undefined],
 ])("typing %j gives %j", (text, amount) => {
   expect(parseTypedAmount(text)).toBe(amount);
+});
+
+test.each([
+  ["1200", "1\u202f200,00"],
+  ["1 200,5 €", "1\u202f200,50"],
+  // Two amounts, typed one behind the other.
+  ["1120,00120", "1120,00120"],
+  ["12€50", "12€50"],
+  ["", ""],
+])("a field that holds %j shows %j once it is left", (typed, text) => {
+  expect(asWritten(typed)).toBe(text);
 });

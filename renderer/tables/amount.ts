@@ -51,3 +51,11 @@ export function parseTypedAmount(text: string): number | undefined {
   const amount = readDecimal(plain);
   return Number.isFinite(amount) ? amount : undefined;
 }
+
+/** What was typed, the way every screen writes an amount; what is none stays as it is. */
+export function asWritten(text: string): string {
+  const amount = parseTypedAmount(text);
+  return amount !== undefined && amount === Math.round(amount * 100) / 100
+    ? formatAmount(amount)
+    : text;
+}

@@ -1,9 +1,9 @@
 import { Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
+import { TypedInput } from "../../forms/typed-input";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { Select } from "../../kit/select/select";
-import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
-import { formatAmount } from "../../tables/amount";
+import { asWritten, formatAmount } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import {
   choiceText,
@@ -96,16 +96,14 @@ export function LineFields(props: {
           onUnread={(date) => props.onChange({ ...props.line, date })}
         />
       </Show>
-      <TolvoTextInput
+      <TypedInput
         aria-label={name("Montant")}
         inputmode="decimal"
         align="right"
         placeholder="0,00"
-        value={props.line.amount}
+        value={asWritten(props.line.amount)}
         tone={isWrong() ? "critical" : undefined}
-        onInput={({ currentTarget }) =>
-          props.onChange({ ...props.line, amount: currentTarget.value })
-        }
+        onType={(amount) => props.onChange({ ...props.line, amount })}
       />
       <TolvoIconButton
         icon="trash"

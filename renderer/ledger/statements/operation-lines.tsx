@@ -1,7 +1,9 @@
 import { Show } from "solid-js";
+import { TypedInput } from "../../forms/typed-input";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { TolvoTextInput } from "../../kit/text-field/tolvo-text-input";
+import { asWritten } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { formatDisplay } from "../../tables/date-field/days";
 import {
@@ -103,15 +105,15 @@ export function OperationLine(props: {
         </Show>
       </td>
       <td data-align="right">
-        <Show when={!props.row.isLocked} fallback={<Fixed>{props.row.amount}</Fixed>}>
-          <TolvoTextInput
+        <Show when={!props.row.isLocked} fallback={<Fixed>{asWritten(props.row.amount)}</Fixed>}>
+          <TypedInput
             aria-label={name("Montant")}
             inputmode="decimal"
             align="right"
-            value={props.row.amount}
+            value={asWritten(props.row.amount)}
             density="compact"
             tone={tone(props.row.amount)}
-            onInput={({ currentTarget }) => props.onChange({ amount: currentTarget.value })}
+            onType={(amount) => props.onChange({ amount })}
           />
         </Show>
       </td>
