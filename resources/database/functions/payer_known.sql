@@ -4,9 +4,10 @@
 -- paid it.
 -- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
 -- to, were they for his payouts of their month: a closing that lacks more isn't paid yet. Who "debits" them keeps none.
+-- Lists ask about each of their movements: planned for each of them, it took twice as long.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
   OUT kept double precision, OUT billed jsonb, OUT debits boolean)
-LANGUAGE sql STABLE AS $$
+LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
   WITH his AS MATERIALIZED (SELECT public.payer_words($1) AS words),
   own AS MATERIALIZED (
     -- Looked for by his bare words first: patterns are slow over years of movements. Subqueries are worked out once.

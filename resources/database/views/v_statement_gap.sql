@@ -27,17 +27,23 @@ WITH statement AS MATERIALIZED (
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
   WHERE exercise_id IN (SELECT exercise_id FROM last) AND decision <> 'REJECTED' AND account_code LIKE '512%'
   GROUP BY exercise_id, entry_date, bank_account_id, code
+), held AS (
+  SELECT last.exercise_id, account_id, sum(amount) AS own
+  FROM last JOIN moved ON moved.exercise_id = last.exercise_id AND bank_account_id = account_id AND entry_date <= day
+  GROUP BY last.exercise_id, account_id
+), nobodys AS MATERIALIZED (
+  -- Opening balances name an account of the books alone.
+  SELECT * FROM moved WHERE bank_account_id IS NULL
 )
 SELECT exercise_id, label, day, told, own + shared AS booked FROM (
-  SELECT last.exercise_id, account_name(account) AS label, day, told, own, shared,
-    sum(told - own) OVER (PARTITION BY last.exercise_id, number) AS untold
+  SELECT last.exercise_id, account_name(account) AS label, day, told, coalesce(held.own, 0) AS own, shared,
+    sum(told - coalesce(held.own, 0)) OVER (PARTITION BY last.exercise_id, number) AS untold
   FROM last JOIN bank_account account ON account.id = account_id
+  LEFT JOIN held ON held.exercise_id = last.exercise_id AND held.account_id = account.id
   CROSS JOIN LATERAL (SELECT rtrim(coalesce(fec_account, '512'), '0') AS number) AS known
   CROSS JOIN LATERAL (
-    SELECT coalesce(sum(amount) FILTER (WHERE bank_account_id = account.id), 0) AS own,
-      -- Opening balances name an account of the books alone.
-      coalesce(sum(amount) FILTER (WHERE bank_account_id IS NULL
-        AND (code = number OR (SELECT count(*) FROM bank_account) = 1)), 0) AS shared
-    FROM moved WHERE moved.exercise_id = last.exercise_id AND entry_date <= day) ledger) compared
+    SELECT coalesce(sum(amount), 0) AS shared FROM nobodys
+    WHERE nobodys.exercise_id = last.exercise_id AND entry_date <= day
+      AND (code = number OR (SELECT count(*) FROM bank_account) = 1)) taken_over) compared
 -- Banks without a number of their own share what was taken over.
 WHERE told <> own + shared AND (shared = 0 OR untold <> shared);
