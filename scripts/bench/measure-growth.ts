@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import pg from "pg";
@@ -27,6 +27,8 @@ interface Measure {
   whole(): Promise<unknown>;
   /** The least that any program would need; absent, the work's own time in small books counts. */
   bare?(): Promise<unknown>;
+  /** Megabytes of what it wrote: where they are told, they are compared, and not the time. */
+  written?(): Promise<number>;
 }
 
 const ledger = `SELECT line_id, header_id, journal_code, entry_date, account_code, account_label,
@@ -34,6 +36,13 @@ const ledger = `SELECT line_id, header_id, journal_code, entry_date, account_cod
 
 const busiestMonth = `(SELECT id FROM period WHERE type = 'TVA' ORDER BY (SELECT count(*)
   FROM journal_entry_header WHERE entry_date BETWEEN start_date AND end_date) DESC, id LIMIT 1)`;
+
+const sumOfEachAccount = `SELECT exercise_id, account_code, sum(debit - credit) FROM journal_entry_line
+  JOIN journal_entry_header header ON header.id = header_id GROUP BY exercise_id, account_code`;
+
+const paidOfEachPiece = `SELECT document.id, document.amount, doc_date, party.name, sum(item.amount) AS paid
+  FROM document LEFT JOIN third_party party ON party.id = third_party_id
+  LEFT JOIN reconciliation_item item ON doc_id = document.id GROUP BY document.id, party.id`;
 
 /** The last payments of 20 kinds, which another account of the company made once more. */
 const repeated = `SELECT label AS libelle, abs(amount)::float8 AS montant,
@@ -107,13 +116,20 @@ export async function measureGrowth(): Promise<boolean> {
     },
     {
       name: "state of work",
-      most: 5,
+      most: 8,
       whole: () => call("workflow_status", { read_only: true, scope: "global" }),
+      bare: async () => {
+        for (const sql of [sumOfEachAccount, paidOfEachPiece]) await client.query(sql);
+      },
     },
     {
       name: "proposals",
-      most: 5,
+      most: 8,
       whole: () => call("reconciliation_action", { action: "LIST_OPEN_MOVEMENTS" }),
+      bare: async () => {
+        const movements = "SELECT id, label, amount, value_date FROM bank_transaction";
+        for (const sql of [movements, paidOfEachPiece]) await client.query(sql);
+      },
     },
     {
       name: "payment form",
@@ -128,7 +144,14 @@ export async function measureGrowth(): Promise<boolean> {
       },
     },
     { name: "opening", most: 5, whole: () => call("set_database", { dsn: books.address }) },
-    { name: "dump", most: 3, whole: () => dump(), bare: () => dump("-T", "audit_*") },
+    {
+      name: "dump",
+      // What the history weighs beside the books: the time that it takes told the same, but differed from run to run.
+      most: 4,
+      whole: () => dump(),
+      bare: () => dump("-T", "audit_*"),
+      written: async () => (await stat(join(home, "dump.sql"))).size / 1e6,
+    },
   ];
 
   try {
@@ -144,11 +167,13 @@ export async function measureGrowth(): Promise<boolean> {
     const small = await times(measures);
     await multiplyBooks(books.address, books.folder, copies - 1);
     const large = await times(measures);
-    const results = measures.map(({ name, most }, index) => {
+    const results = measures.map(({ name, most, written }, index) => {
       const few = small[index] ?? unmeasured;
       const many = large[index] ?? unmeasured;
       const bare = many.bare ?? few.whole;
-      const told = [few.whole, many.whole, bare].map((time) => `${time.toFixed(0)} ms`);
+      const told = [few.whole, many.whole, bare].map(
+        (time) => `${time.toFixed(0)} ${written ? "MB" : "ms"}`,
+      );
       const label = `${name.padEnd(14)}${told[0]}; large books ${told[1]}, `;
       return isWithin(label, many.whole / bare, most, { digits: 1, unit: ` times ${told[2]}` });
     });
@@ -170,8 +195,10 @@ const unmeasured: Times = { whole: Number.NaN, bare: undefined };
 
 async function times(measures: readonly Measure[]): Promise<Times[]> {
   const found: Times[] = [];
-  for (const { whole, bare } of measures) {
-    found.push({ whole: await shortest(whole), bare: bare && (await shortest(bare)) });
+  for (const { whole, bare, written } of measures) {
+    const figure = (work: () => Promise<unknown>) =>
+      written ? work().then(written) : shortest(work);
+    found.push({ whole: await figure(whole), bare: bare && (await figure(bare)) });
   }
   return found;
 }
