@@ -192,7 +192,14 @@ export function ActionView(props: ActionViewProps) {
             <Show
               when={!hasLate() && getWorkflowSoftStateText(period(), hard().length, soft().length)}
             >
-              {(text) => <p class="plan-count">{text()}</p>}
+              {(text) => (
+                <p class="plan-count">
+                  {text()}
+                  <Show when={period()?.stage === "open" && period()?.declarable}>
+                    . Vous pouvez déclarer&nbsp;: le reste peut attendre.
+                  </Show>
+                </p>
+              )}
             </Show>
           </Show>
         </TolvoWorkHead>
