@@ -80,11 +80,10 @@ export class ReadingRole {
     }, this.limit + 500);
     try {
       await client.query("BEGIN ISOLATION LEVEL REPEATABLE READ READ ONLY");
+      const cursor = `DECLARE selection NO SCROLL CURSOR FOR ${sql}`;
       // The extended protocol takes a single statement.
-      await client.query({
-        text: `DECLARE selection NO SCROLL CURSOR FOR ${sql}`,
-        queryMode: "extended",
-      } as pg.QueryConfig);
+      if (options.limit === undefined) await understand(client, cursor);
+      else await client.query({ text: cursor, queryMode: "extended" } as pg.QueryConfig);
       // A cursor gathers its rows before it gives the first: all of them come sooner without it.
       const result: pg.QueryArrayResult = await client.query({
         text: options.limit === undefined ? sql : `FETCH FORWARD ${options.limit} FROM selection`,
@@ -127,6 +126,19 @@ export class ReadingRole {
       .catch(() => undefined);
   }
 }
+
+/** Has the server read a statement that it needn't run: planning it would take as long as its query does. */
+const understand = (client: pg.PoolClient, text: string) =>
+  new Promise<void>((resolve, reject) => {
+    client.query({
+      submit(connection: pg.Connection) {
+        connection.parse({ name: "", text, types: [] }, false);
+        connection.sync();
+      },
+      handleError: reject,
+      handleReadyForQuery: () => resolve(),
+    });
+  });
 
 /** A single value may be larger than this program's memory: what comes is counted as it comes. */
 function watchSize(client: pg.PoolClient, limit: number) {
