@@ -11,6 +11,7 @@ import {
   getWorkflowPeriodDeadlineBadge,
   getWorkflowPeriodHeaderMeta,
   getWorkflowSoftStateText,
+  whenToDeclare,
 } from "../data/workflow/deadlines";
 import type { ResolvedKey } from "../data/workflow/resolved-store";
 import {
@@ -195,8 +196,8 @@ export function ActionView(props: ActionViewProps) {
               {(text) => (
                 <p class="plan-count">
                   {text()}
-                  <Show when={period()?.stage === "open" && period()?.declarable}>
-                    . Vous pouvez déclarer&nbsp;: le reste peut attendre.
+                  <Show when={period() && whenToDeclare(period(), actions())}>
+                    {(advice) => <>. {advice()}</>}
                   </Show>
                 </p>
               )}

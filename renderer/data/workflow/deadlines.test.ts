@@ -9,6 +9,7 @@ import {
   buildWorkflowActionDeadlineGroups,
   getWorkflowPeriodHeaderMeta,
   getWorkflowSoftStateText,
+  whenToDeclare,
 } from "./deadlines";
 import { buildWorkflowActionIssueSections } from "./issue-sections";
 
@@ -54,6 +55,19 @@ test("a period with soft points only says that nothing holds it up", () => {
   expect(getWorkflowSoftStateText(closed, 0, 2)).toBe("Clôturée — reliquats à noter");
   expect(getWorkflowSoftStateText(null, 0, 2)).toContain("déclarable en mode dégradé");
   expect(getWorkflowSoftStateText(null, 1, 3)).toBeUndefined();
+});
+
+test.each([
+  ["TVA", "ready", /le reste peut attendre/],
+  ["TVA", "blocked", /après les étapes/],
+  // Odd balances and the like change what a year declares.
+  ["EXERCICE", "ready", /^$/],
+  ["EXERCICE", "blocked", /après les étapes/],
+] as const)("whether a return for %s that is %s may go is said", (period_type, readiness, text) => {
+  const [period] = toWorkContextOptions([{ period_id: "P", period_type }]);
+  const actions = [workflowAction({ family: "declaration.prepare", readiness })];
+  expect(whenToDeclare(period, actions) ?? "").toMatch(text);
+  expect(whenToDeclare(period, [])).toBeUndefined();
 });
 
 test("what is wrong is listed in the order of the work, each by its day", () => {

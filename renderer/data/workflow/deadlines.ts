@@ -132,3 +132,20 @@ export function getWorkflowSoftStateText(
     ? `${closedText(period)} — reliquats à noter`
     : "Rien de bloquant — déclarable en mode dégradé";
 }
+
+/** What that means for the return of a period. Of a year each step changes what is declared. */
+export function whenToDeclare(
+  period: Period,
+  actions: readonly WorkflowAction[],
+): string | undefined {
+  const returns = actions.filter(({ family }) =>
+    /^declaration\.(prepare|submit|revise)$/.test(family),
+  );
+  if (returns.length === 0) return undefined;
+  if (returns.every(({ readiness }) => readiness === "blocked")) {
+    return "La déclaration vient après les étapes ci-dessous.";
+  }
+  return period?.periodType === "TVA"
+    ? "Vous pouvez déclarer\u00a0: le reste peut attendre."
+    : undefined;
+}
