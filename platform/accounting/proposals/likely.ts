@@ -99,9 +99,12 @@ function withNames(
   });
 }
 
-/** Some of it may come back, but nobody tells of which: large books have thousands. */
-const isLargerPaid = ({ open, paid, sign }: PayablePiece, amount: number) =>
-  open === 0 && sign * amount <= 0 && paid > Math.abs(amount);
+/**
+ * Some of it may come back, but nobody tells of which: large books have thousands. What a till's closing was paid by
+ * tells of itself whether money has to go back.
+ */
+const isLargerPaid = ({ open, paid, sign, means }: PayablePiece, amount: number) =>
+  open === 0 && sign * amount <= 0 && paid > Math.abs(amount) && !means;
 
 /**
  * "PRLV URSSAF" 412,00 once more, of a schedule of 1 648,00: its piece got as much before. Insurers bill a year and take

@@ -48,7 +48,11 @@ test.each(["REMISE CB DU 07/03", "REMBOURSEMENT CB 07/03"])(
     const payouts = [{ label: payout.label, amount: 327 }];
     const means = { card: 218, vouchers: null, cheque: null, payouts };
     const paid = { ...day, means, open: 109, paid: 0, is_overpaid: true, sign: -1 };
-    const told = suggestionsFor({ pieces: [paid], movements: movements.slice(1) }, back);
-    expect(told[0]).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-07" }] });
+    // As the agent's list has it, once it proposed the payout for it.
+    const listed = { ...day, means, open: 0, paid: 327 };
+    for (const closing of [paid, listed]) {
+      const told = suggestionsFor({ pieces: [closing], movements: movements.slice(1) }, back);
+      expect(told[0]).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-07" }] });
+    }
   },
 );
