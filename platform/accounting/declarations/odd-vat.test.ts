@@ -41,6 +41,12 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   onTestFinished(() => desk.books.close());
   for (const paper of [
     bill({ ...numbered("A-1"), ...lessDeposit }),
+    bill({
+      ...numbered("A-3"),
+      sender: { nom: "Sans TVA" },
+      montants: { ttc: 1000, has_taxes: false, montant_non_taxable: 1000 },
+      lignes_economiques: lessDeposit.lignes_economiques.map(({ taux_tva, ...line }) => line),
+    }),
     sale({ ...numbered("V-1"), ...lessDeposit }),
     sale({ ...numbered("V-2"), ...ofServices, receiver: { nom: "Mairie" } }),
     // Read with a rate that its own VAT denies.

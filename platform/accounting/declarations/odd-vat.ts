@@ -17,12 +17,12 @@ const pieceName = `coalesce(
 
 /**
  * By third party, since an account holds the deposits of others too. What opening balances hold of them in one sum may
- * be anybody's.
+ * be anybody's. Goods from overseas and exempt ones bear no VAT that a deposit could lack.
  */
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
   SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
   FROM (
-    SELECT max(ARRAY[${pieceName}, document.id]) FILTER (WHERE ${side} > 0 AND entry_date >= start_date) AS piece,
+    SELECT max(ARRAY[${pieceName}, document.id]) FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND vat <> 0) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
       coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
@@ -31,6 +31,9 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
     LEFT JOIN document ON document.id = source_doc_id
     CROSS JOIN LATERAL (SELECT coalesce(line.third_party_id, document.third_party_id) AS party_id,
       ${side === "credit" ? "credit - debit" : "debit - credit"} AS turned) AS own
+    CROSS JOIN LATERAL (
+      SELECT sum(debit - credit) AS vat FROM journal_entry_line
+      WHERE header_id = header.id AND account_code LIKE '445%') AS taxed
     LEFT JOIN third_party party ON party.id = party_id
     WHERE period.id = $1 GROUP BY party_id) AS deposit
   WHERE party_id IS NOT NULL AND piece IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
