@@ -27,6 +27,10 @@ const words = {
     title: "Payé comme TVA à un autre que le service des impôts",
     way: `Si c’est celle d’une facture, elle se déduit avec ce règlement\u00a0: ${onStatement}, puis rapprochez-le de la facture.`,
   },
+  vatPaidAlone: {
+    title: "Factures dont seule la TVA est payée",
+    way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, ajoutez-le aux règlements de la pièce.",
+  },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",
     way: "Celle d’un autre pays ne se déduit pas\u00a0: dans les montants de la pièce, déplacez-la de «\u00a0TVA imprimée\u00a0» vers «\u00a0Montant non taxable\u00a0».",

@@ -1,7 +1,7 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { paysOthers } from "../proposals/category-words";
+import { paysOffice } from "../proposals/category-words";
 import type { Named } from "../records/declarations";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
@@ -56,6 +56,19 @@ const waitingSale = `
       SELECT FROM journal_entry_header sold JOIN journal_entry_line vat ON header_id = sold.id
       WHERE source_doc_id = sale.id AND vat.account_code = '${accounts.vatWaiting}')`;
 
+/** In SQL: what was paid is just the VAT of a bill. An insurer pays the rest of a repair. */
+const isVatOf = (bill: string) => `EXISTS (
+  SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
+  WHERE ${bill} AND journal_code = 'AC' AND vat.account_code ~ '^445(6[26]|8)' AND debit = item.amount)`;
+
+/** In SQL: movements of the period with the invoices that they pay. */
+const paidInvoices = `
+  period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
+  JOIN reconciliation_group recon ON txn_id = txn.id
+  JOIN reconciliation_item item ON group_id = recon.id
+  JOIN document ON document.id = doc_id AND document.nature ~ '^FACTURE_'
+  JOIN third_party party ON party.id = third_party_id`;
+
 /** Each finds what it is about, once: in the period in which it came to be. */
 const signs = {
   depositsBought: depositsOf(untoldDeposits.bought),
@@ -71,7 +84,12 @@ const signs = {
     WHERE period.id = $1 AND code = 'avant_reprise' AND balances_begin() IS NULL AND former_file() IS NULL`,
   paidAsVat: `
     SELECT ${movement}, item.amount FROM ${toldAs}
-    WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'`,
+    WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'
+      AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
+  vatPaidAlone: `
+    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
+    FROM ${paidInvoices} JOIN v_open_doc_balance balance ON balance.id = document.id
+    WHERE period.id = $1 AND left_to_pay > 0 AND ${isVatOf("billed.source_doc_id = document.id")}`,
   beyondRates: `
     SELECT ${pieceName} AS name, document.id AS doc_id, vat - most AS amount
     FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date
@@ -93,11 +111,7 @@ const signs = {
   // The same sum is owed to him, or by him, since the books of before, whose VAT isn't due with it.
   paidBeforeOlder: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
-    FROM period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
-    JOIN reconciliation_group recon ON txn_id = txn.id
-    JOIN reconciliation_item item ON group_id = recon.id
-    JOIN document ON document.id = doc_id AND document.nature ~ '^FACTURE_'
-    JOIN third_party party ON party.id = third_party_id
+    FROM ${paidInvoices}
     JOIN v_former_invoices former ON former.third_party_id = party.id AND open_balance = item.amount
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
@@ -113,5 +127,5 @@ export async function oddVat(tx: Reader, periodId: string): Promise<readonly Odd
     found.push(...rows.map((row) => ({ ...row, sign: sign as OddVat["sign"] })));
   }
   // Only the tax office takes VAT: paid to others it was that of an invoice.
-  return found.filter(({ sign, name }) => sign !== "paidAsVat" || paysOthers(name));
+  return found.filter(({ sign, name }) => sign !== "paidAsVat" || !paysOffice(name));
 }
