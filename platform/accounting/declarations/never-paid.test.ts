@@ -494,6 +494,14 @@ test.each<[string, readonly SettledPiece[], readonly string[]]>([
     shop,
     ["Traiteur disparu", "Plombier contesté"],
   ],
+  [
+    "a workshop without a till, of whose customers one never pays",
+    [
+      ...slowly("FACTURE_CLIENT", "Mairie", 20, 40),
+      { nature: "FACTURE_CLIENT", party: "Traiteur disparu", day: 60, total: 2500 },
+    ],
+    [],
+  ],
   ["customers who pay after 20 to 90 days", slowly("FACTURE_CLIENT", "Mairie", 20, 90), []],
   ["an owner who pays after 30 to 120 days", slowly("FACTURE_FOURNISSEUR", "Atelier", 30, 120), []],
   [

@@ -95,22 +95,30 @@ const isPaidForInvoice = `
       AND invoice.nature = open.nature AND NOT is_of_till(customer.name)
       AND invoice.doc_date BETWEEN open.doc_date - 1 AND open.doc_date)`;
 
-/**
- * Money of the same sum moved around its day, and was told for something else: not for another month of the same
- * subscription, nor for one of many sales at one price. Who needn't pay yet isn't behind it.
- */
+/** Money around its day that was told for something else: not for another month of the same subscription. */
+const isToldElsewhere = (sum: string) => `EXISTS (
+  SELECT FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
+  WHERE txn.amount * sign ${sum}
+    AND value_date BETWEEN doc_date - 15 AND least(doc_date + 45, day)
+    AND NOT EXISTS (
+      SELECT FROM reconciliation_item JOIN document other ON other.id = doc_id
+      WHERE group_id = recon.id AND other.third_party_id = party_id
+        AND other.doc_date NOT BETWEEN open.doc_date - 15 AND open.doc_date + 15))`;
+
+/** The same sum, where it isn't one of many sales at one price. Who needn't pay yet isn't behind it. */
 const isPaidElsewhere = `
-  amount >= 100 AND (nature = 'FRAIS' OR late > 0) AND EXISTS (
-    SELECT FROM bank_transaction txn JOIN reconciliation_group recon ON txn_id = txn.id
-    WHERE txn.amount = open.amount * sign
-      AND value_date BETWEEN doc_date - 15 AND least(doc_date + 45, day)
-      AND NOT EXISTS (
-        SELECT FROM reconciliation_item JOIN document other ON other.id = doc_id
-        WHERE group_id = recon.id AND other.third_party_id = party_id
-          AND other.doc_date NOT BETWEEN open.doc_date - 15 AND open.doc_date + 15))
+  amount >= 100 AND (nature = 'FRAIS' OR late > 0) AND ${isToldElsewhere("= open.amount")}
   AND (SELECT count(*) FROM document alike
     WHERE alike.amount = open.amount AND payment_sign(alike) = sign AND is_ready(alike)
       AND alike.doc_date BETWEEN open.doc_date - 60 AND open.doc_date + 60) <= 3`;
+
+/** Else a customer just owes it: its VAT is right, and who doesn't pay is named among what there is to do. */
+const mayCountTwice = `(
+  ${isToldElsewhere("BETWEEN open.amount * 0.95 AND open.amount")}
+  OR EXISTS (
+    SELECT FROM document closing JOIN third_party till ON till.id = closing.third_party_id
+    WHERE closing.nature = open.nature AND closing.amount >= open.amount AND is_of_till(till.name)
+      AND closing.doc_date BETWEEN open.doc_date - 1 AND open.doc_date + 31))`;
 
 /**
  * Pieces without any payment that are older than those of their party usually get. A month names each one once: what
@@ -145,7 +153,8 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
            -- A customer may keep his for the next order.
            WHEN nature = 'AVOIR_CLIENT' THEN age > 60 AND last_paid > doc_date
            WHEN nature LIKE 'AVOIR_%' THEN age > 60
-           ELSE late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30 END
+           ELSE (late > 15 AND age > usual + 20 AND last_paid > doc_date OR late > 60 AND age > usual + 30)
+             AND ($2 OR NOT is_sale OR ${mayCountTwice}) END
          OR NOT is_till AND ${isPaidElsewhere}
      )
      SELECT id AS doc_id, name, amount, says_paid, CASE
