@@ -150,9 +150,10 @@ async function closePeriod(tx: Transaction, id: string) {
     opening.length > 0 &&
       `À valider pour l’ouverture de l’exercice suivant\u00a0: ${opening.join("\u00a0; ")}.`,
     unallocated && `Puis, pour l’affectation du résultat, ${leftToAllocate(unallocated)}`,
-    left?.toDo.length && `Reste à faire pour cet exercice\u00a0: ${left.toDo.join("\u00a0; ")}.`,
     left?.skipped.length &&
-      `Clôturé sans\u00a0: ${left.skipped.join("\u00a0; ")}. Pour y revenir, réouvrez la période dans les paramètres.`,
+      `Clôturé sans\u00a0: ${left.skipped.join("\u00a0; ")}. Pour y revenir, réouvrez la période.`,
+    // The plan goes on showing it.
+    left?.toDo.length && `Reste à faire pour cet exercice\u00a0: ${left.toDo.join("\u00a0; ")}.`,
   ].filter((remark) => typeof remark === "string");
   return to_check.length > 0 ? { to_check } : {};
 }
