@@ -30,7 +30,10 @@ const desk: Strand = (scene) => {
         paid_by_card: total,
       },
     });
-    const label = `REMISE CB DU ${day.slice(8)}/${day.slice(5, 7)}`;
+    const told = `CB DU ${day.slice(8)}/${day.slice(5, 7)}`;
+    const label = `REMISE ${told}`;
+    /** Its bank calls it one or the other. */
+    const returned = scene.number % 2 === 0 ? label : `REMBOURSEMENT ${told}`;
     const move = (kind: Kind, days: number, text: string, times: number): Movement => ({
       kind,
       day: addDays(day, days),
@@ -44,7 +47,7 @@ const desk: Strand = (scene) => {
       movements: [
         move("A desk's cards", 2, label, count - apart),
         ...(apart > 0 ? [move("A desk's cards", 5, amex, apart)] : []),
-        ...(back > 0 ? [move("Returned goods", 3, label, -back)] : []),
+        ...(back > 0 ? [move("Returned goods", 3, returned, -back)] : []),
       ],
     };
   });

@@ -15,8 +15,8 @@ import { sales } from "./sales";
 import { soldAtADesk } from "./sold-at-a-desk";
 import { soldOnline } from "./sold-online";
 import { staffAndTaxes } from "./staff-and-taxes";
-import { suppliers } from "./suppliers";
-import { takenOffPay } from "./taken-off-pay";
+import { orderedTwice, suppliers } from "./suppliers";
+import { takenBack, takenOffPay } from "./taken-off-pay";
 import { takings } from "./takings";
 import type { Company, Movement, Paper, Part } from "./told";
 
@@ -41,6 +41,8 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...cameBack,
   ...ownAccounts,
   ...rarely,
+  ...takenBack,
+  ...orderedTwice,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

@@ -29,6 +29,22 @@ const fixedPrice: Strand = (scene) => {
   });
 };
 
+/** The lines of an invoice that takes a deposit off. */
+function takingOff(deposit: number, total: number, category: string, taken: string) {
+  const line = (description: string, ttc: number, accounting_category: string) => ({
+    description,
+    montant_ht: cent(ttc / 1.2),
+    taux_tva: "20.00",
+    accounting_category,
+  });
+  return {
+    lignes_economiques: [
+      line("Fourniture et pose", total, category),
+      line(taken, -deposit, "acompte_fournisseur"),
+    ],
+  };
+}
+
 /** Weeks before the only invoice, which takes it off; now and then the deposit has a bill of its own. */
 const depositOnQuote: Strand = (scene) => {
   const { company, chance, write } = scene;
@@ -53,23 +69,12 @@ const depositOnQuote: Strand = (scene) => {
       const taken = billed
         ? `Acompte facture ${billed.data.numero_facture}`
         : "Acompte versé à la commande";
-      const line = (description: string, ttc: number, accounting_category: string) => ({
-        description,
-        montant_ht: cent(ttc / 1.2),
-        taux_tva: "20.00",
-        accounting_category,
-      });
       const paper = write.bill({
         party,
         day: addDays(ordered, chance.between(15, 60)),
         amounts,
         category,
-        more: {
-          lignes_economiques: [
-            line("Fourniture et pose", total, category),
-            line(taken, -deposit, "acompte_fournisseur"),
-          ],
-        },
+        more: takingOff(deposit, total, category, taken),
       });
       const motive = chance.oneOf([
         "Acompte",
@@ -97,6 +102,29 @@ const depositOnQuote: Strand = (scene) => {
         ],
       };
     });
+};
+
+/** Two orders of one price, half of which is paid on each quote: the second one is delivered first. */
+const twoOrders: Strand = (scene) => {
+  const { company, chance, write } = scene;
+  if (chance.happens(65)) return [];
+  const party = chance.oneOf(["Stores Kerguelen", "Vitrines Montaigu"]);
+  const category = "petit_materiel";
+  const total = chance.between(10, 200) * 24;
+  const half = total / 2;
+  const first = addDays(company.months[0], chance.between(5, 60));
+  const billed = addDays(first, chance.between(25, 40));
+  const orders = [
+    [first, addDays(billed, chance.between(8, 25))],
+    [addDays(first, chance.between(2, 9)), billed],
+  ] as const;
+  return orders.map(([ordered, day]): Deal => {
+    const more = takingOff(half, total, category, "Acompte versé à la commande");
+    const paper = write.bill({ party, day, amounts: taxed(total), category, more });
+    const pay = (when: Day, motive: string) =>
+      paid(scene, "Deposits on a quote", paper, ["sent", when, party, motive], half);
+    return { papers: [paper], movements: [pay(ordered, "Acompte"), pay(addDays(day, 5), "Solde")] };
+  });
 };
 
 /** Charged to the card whenever the limit is reached, and billed once at the month's end. */
@@ -206,3 +234,4 @@ const fromOverseas: Strand = (scene) => {
 };
 
 export const suppliers = { fixedPrice, depositOnQuote, advertising, damage, fromOverseas };
+export const orderedTwice = { twoOrders };

@@ -59,3 +59,16 @@ const unusualPay: Strand = ({ company, chance, write }) => {
 };
 
 export const takenOffPay = { unusualPay };
+
+/** Health insurance paid too long, and asks for a part of it. */
+const sickPay: Strand = ({ company: { bank, months, staff }, chance }) => {
+  if (staff.length === 0 || chance.happens(70)) return [];
+  const day = addDays(months[0], chance.between(40, 140));
+  const motive = chance.oneOf(["Indu IJ", "Remb IJ trop perçu", "Indu indemnités journalières"]);
+  const label = bank.sent({ day, name: "CPAM du Rhône", motive, chance });
+  const amount = -cent(chance.between(3000, 30_000) / 100);
+  const kind = "Pay taken off or added";
+  return [{ movements: [due(kind, day, label, amount, "indemnites_journalieres")] }];
+};
+
+export const takenBack = { sickPay };
