@@ -51,7 +51,9 @@ test.each(["REMISE CB DU 07/03", "REMBOURSEMENT CB 07/03"])(
     // As the agent's list has it, once it proposed the payout for it.
     const listed = { ...day, means, open: 0, paid: 327 };
     for (const closing of [paid, listed]) {
-      const told = suggestionsFor({ pieces: [closing], movements: movements.slice(1) }, back);
+      // The next day's terminal took back as much.
+      const pieces = [{ ...closing, id: "next", date: "2026-03-08" }, closing];
+      const told = suggestionsFor({ pieces, movements: movements.slice(1) }, back);
       expect(told[0]).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-07" }] });
     }
   },

@@ -8,16 +8,17 @@ import { isTakenByTerminal, saysGivenBack } from "./paid-pieces";
 import { isDoubtful, type Proposal, wholeLine } from "./proposal";
 
 /** The closing of which the bank's terminal paid out just so much more than it tells, or does so by its text. */
-const paidOutTooMuch = ({ movement, moved, pieces, movements }: Likely) =>
-  isTakenByTerminal(movement)
-    ? pieces.find(({ means, date }) => {
-        const told = means?.payouts ?? [];
-        const untold = movements.filter(({ amount, label }) => amount > 0 && saysDay(label, date));
-        const cards = [...told, ...untold].filter(({ label }) => isOfTerminal(label));
-        const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
-        return typeof means?.card === "number" && over === toCents(moved);
-      })
-    : undefined;
+function paidOutTooMuch({ movement, moved, pieces, movements }: Likely) {
+  if (!isTakenByTerminal(movement)) return undefined;
+  const found = pieces.filter(({ means, date }) => {
+    const told = means?.payouts ?? [];
+    const untold = movements.filter(({ amount, label }) => amount > 0 && saysDay(label, date));
+    const cards = [...told, ...untold].filter(({ label }) => isOfTerminal(label));
+    const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
+    return typeof means?.card === "number" && over === toCents(moved);
+  });
+  return found.find(({ date }) => saysDay(movement.label, date)) ?? found[0];
+}
 
 /** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
 export function proposeNetClosing(likely: Likely) {

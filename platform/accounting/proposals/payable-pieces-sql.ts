@@ -48,7 +48,7 @@ const openPiece: Columns = {
         (SELECT says FROM export WHERE about ? document.id LIMIT 1),
         (SELECT extract_json->>'description' FROM source_file
          WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT')) END END`,
-  means: "CASE WHEN left_to_pay > 0 AND is_of_till(party.name) THEN closing_means(document) END",
+  means: "CASE WHEN is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   deposits:
     "CASE document.metadata #>> '{answers,deposit_invoiced,answer}' WHEN 'paid' THEN document.metadata #> '{answers,deposit_invoiced,about}' END",

@@ -34,8 +34,8 @@ function asSeenBy(
   payer: Payer,
   issuers: readonly string[],
 ): PayablePiece {
-  const { means, orders } = piece;
-  if (!means || amount < 0) return piece;
+  const { means, orders, is_overpaid } = piece;
+  if (!means || amount < 0 || is_overpaid) return piece;
   const payouts = means.payouts.map((one) => ({ ...one, ...byIssuer(one.label, issuers) }));
   // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
   const [ofPlatform, others] = [true, false].map((isOwn) =>
