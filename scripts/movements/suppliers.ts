@@ -104,7 +104,7 @@ const depositOnQuote: Strand = (scene) => {
     });
 };
 
-/** Two orders of one price, half of which is paid on each quote: the second one is delivered first. */
+/** Two orders of one price, half of which is paid on each quote. */
 const twoOrders: Strand = (scene) => {
   const { company, chance, write } = scene;
   if (chance.happens(65)) return [];
@@ -115,8 +115,8 @@ const twoOrders: Strand = (scene) => {
   const first = addDays(company.months[0], chance.between(5, 60));
   const billed = addDays(first, chance.between(25, 40));
   const orders = [
-    [first, addDays(billed, chance.between(8, 25))],
-    [addDays(first, chance.between(2, 9)), billed],
+    [first, billed],
+    [addDays(first, chance.between(2, 9)), addDays(billed, chance.between(8, 25))],
   ] as const;
   return orders.map(([ordered, day]): Deal => {
     const more = takingOff(half, total, category, "Acompte versé à la commande");

@@ -309,10 +309,14 @@ test("who ordered twice for one price paid a deposit for each invoice", async ()
   const one = await begin(half);
   await first(one.id);
   expect(await proposed()).toEqual([]);
+  // What is left of the first one is paid before the next one is billed.
+  const rest = await pay(6, 1200);
   const other = await begin({ ...half, number: "F-3", month: 6 });
   expect(await proposed()).toMatchObject([{ id: other.id, isSure: true }]);
   await second(other.id);
-  for (const [index, { id }] of [one, other].entries()) await (await pay(7 + index, 1200))(id);
+  expect(await proposed()).toMatchObject([{ id: one.id, isSure: true }]);
+  await rest(one.id);
+  await (await pay(7, 1200))(other.id);
   await desk.approveAll();
   expect(await desk.balances()).toEqual(purchases);
 });

@@ -79,9 +79,14 @@ export function paymentsOf(
   if (currency) return paid.filter(({ label }) => tellsSum(label, deposit, currency)).slice(0, 1);
   const comeTo = (some: readonly EarlyPayment[]) =>
     Math.abs(subtract(add(...some.map(({ amount }) => amount)), deposit)) <= rounding;
-  // Who ordered twice for one price paid as much for another invoice.
+  // Who ordered twice for one price paid as much for another invoice, and what was left of that one.
   const alike = paid.filter((one) => comeTo([one]));
-  const single = alike.find(({ isOwn }) => isOwn) ?? alike[0];
+  const named = alike.filter(({ isNamed }) => isNamed);
+  const single =
+    alike.find(({ isOwn }) => isOwn) ??
+    named.findLast(({ label }) => saysAdvance(label)) ??
+    named.at(-1) ??
+    alike[0];
   const his = paid.filter(({ isOwn, isNamed }) => isOwn || isNamed);
   return single ? [single] : comeTo(his) ? his : [];
 }
