@@ -282,13 +282,14 @@ test("a terminal's takings are for the closing of the day that it names, though 
 });
 
 test.each([
-  [1058.4, "2026-11-05", ["invoice 600,00", "shop 458,40"]],
+  [1058.4, "2026-11-05", null, ["invoice 600,00", "shop 458,40"]],
   // What was paid since comes with the next one.
-  [1058.4, "2026-11-18", ["shop 1058,40"]],
-  [411.6, "2026-11-05", ["shop 411,60"]],
+  [1058.4, "2026-11-18", null, ["shop 1058,40"]],
+  [1058.4, "2026-11-16", 5, ["shop 1058,40"]],
+  [411.6, "2026-11-05", null, ["shop 411,60"]],
 ])(
-  "of a payout of %d €, an invoice of %s that was paid through its service may be a part",
-  (amount, date, expected) => {
+  "of a payout of %d €, an invoice of %s that was paid through its service may be a part (after %s days)",
+  (amount, date, delay, expected) => {
     const pieces = [
       piece("shop", {
         date: "2026-11-30",
@@ -305,7 +306,7 @@ test.each([
         says: "payelo 11/2026 paiements par carte",
       }),
     ];
-    const payer = { ...unknownPayer, told: "takings" as const };
+    const payer = { ...unknownPayer, told: "takings" as const, delay };
     const payout = {
       ...movement,
       operation_date: "2026-11-20",

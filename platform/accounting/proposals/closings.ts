@@ -162,11 +162,12 @@ const QUICKEST = 3;
  * Invoices that were paid through this service, or that its own statement tells among its sales, and what it owed by the
  * former books, as far as this payout can hold them.
  */
-function besideClosings({ movement, payable }: Likely) {
+function besideClosings({ movement, payable, payer }: Likely) {
+  const quickest = Math.max(QUICKEST, payer.delay ?? 0);
   let left = movement.amount;
   return payable.filter((piece) => {
     const { party, says, open, apart } = piece;
-    const isOfService = isNamedBy(movement.label, says) && apart >= QUICKEST;
+    const isOfService = isNamedBy(movement.label, says) && apart >= quickest;
     const isHeld =
       !isOfTill(party) &&
       (isOfService || (isFormerDebt(piece) && piece.isNamed)) &&

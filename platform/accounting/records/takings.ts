@@ -23,6 +23,8 @@ export interface Payer {
   readonly billed: readonly { readonly name: string; readonly share: number }[];
   /** His fees leave the account by themselves: he pays out all that was sold. */
   readonly debits: boolean;
+  /** Days from a sale until his money, at the least: invoices of fewer days before a payout came with his next one. */
+  readonly delay?: number | null;
   /** How those paid whose money he sends, where his bills tell it and the bank doesn't. */
   readonly means?: Means;
 }

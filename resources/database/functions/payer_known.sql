@@ -4,9 +4,10 @@
 -- paid it.
 -- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
 -- to, were they for his payouts of their month: a closing that lacks more isn't paid yet. Who "debits" them keeps none.
+-- "delay" is how many days lie at the least between an invoice that was paid by card and its payout.
 -- Lists ask about each of their movements: planned for each of them, it took twice as long.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
-  OUT kept double precision, OUT billed jsonb, OUT debits boolean)
+  OUT kept double precision, OUT billed jsonb, OUT debits boolean, OUT delay integer)
 LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
   WITH his AS MATERIALIZED (SELECT public.payer_words($1) AS words),
   own AS MATERIALIZED (
@@ -61,7 +62,15 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     EXISTS (SELECT FROM bill JOIN public.bank_transaction txn ON txn.amount = -bill.amount
         AND value_date BETWEEN doc_date - 5 AND doc_date + 31
       WHERE doc_date BETWEEN day - 100 AND day + 31 AND bill.amount > 0
-        AND split_part(public.payer_words(txn.label), ' ', 1) = (SELECT split_part(words, ' ', 1) FROM his))
+        AND split_part(public.payer_words(txn.label), ' ', 1) = (SELECT split_part(words, ' ', 1) FROM his)),
+    -- What was sold by then and came with the payout after it tells how many days he needs at the least.
+    (SELECT least(max(last_paid - sale.doc_date) + 1, min(value_date - sale.doc_date))
+     FROM part JOIN (
+       SELECT id, max(value_date) OVER (
+         ORDER BY value_date RANGE BETWEEN UNBOUNDED PRECEDING AND interval '1 day' PRECEDING) AS last_paid
+       FROM own) AS payout USING (id)
+     JOIN public.document sale ON sale.id = doc_id JOIN public.third_party buyer ON buyer.id = third_party_id
+     WHERE NOT is_fee AND NOT public.is_of_till(buyer.name) HAVING max(last_paid - sale.doc_date) >= 0)
   FROM (SELECT) AS always LEFT JOIN LATERAL (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
       CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
