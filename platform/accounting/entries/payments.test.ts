@@ -1,7 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { todayIso } from "../records/days";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 
@@ -331,7 +330,7 @@ test("a till's closing that a former version approved is paid as then, whatever 
   ]);
 });
 
-test("cash for a service whose month was declared counts when it is told, or on the day that is told", async () => {
+test("cash for a service whose month was declared counts in the next return, or on the day that is told", async () => {
   const { year, done, approve, books } = desk;
   const sell = async (numero_facture: string) => {
     const id = await desk.bring("FACTURE_CLIENT", {
@@ -365,7 +364,7 @@ test("cash for a service whose month was declared counts when it is told, or on 
   const { declaration_id } = await done("fiscal_action", "PREPARE", { ...july, form_code: "CA3" });
   await done("fiscal_action", "SUBMIT", { declaration_id });
   await desk.approveAll();
-  expect(await pay(late)).toBe(todayIso());
+  expect(await pay(late)).toBe(`${year}-08-01`);
   expect(await pay(told, { date: `${year}-09-03` })).toBe(`${year}-09-03`);
   const [declared] = await books.rows("SELECT state FROM fiscal_declaration WHERE id = $1", [
     declaration_id,
@@ -552,4 +551,43 @@ test("a repair is paid, and its VAT comes back, once its insurer's part is told"
   expect(movements.map(({ line }) => line)).toEqual([
     ...["44566 1280", "512 -1280", "615 6400", "758 -6400"],
   ]);
+});
+
+test("what others paid of a repair counts in its year, after its month was declared too", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const { year, done, books } = own;
+  const payLate = async (month: string) => {
+    const bills = ["PERSO", "INSURER"].map(async (type) => {
+      const doc_id = await own.invoice({
+        numero_facture: `${type}-${month}`,
+        date_facture: `${year}-${month}-12`,
+        accounting_category: "entretien_reparation",
+        repair_details: { vehicle_type: "vu" },
+      });
+      await own.skipPayment(doc_id);
+      return { type, doc_id };
+    });
+    const told = await Promise.all(bills);
+    await own.approveAll();
+    const [period] = await books.rows<{ period_id: string }>(
+      "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [`${year}-${month}-01`],
+    );
+    const form = { ...period, form_code: "CA3" };
+    const { declaration_id } = await done("fiscal_action", "PREPARE", form);
+    await done("fiscal_action", "SUBMIT", { declaration_id });
+    for (const { type, doc_id } of told) {
+      const lignes = [{ type, amount: 120 }];
+      await done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+    }
+    const entries = await books.rows<{ day: string }>(
+      `SELECT entry_date AS day FROM journal_entry_header
+       WHERE source_doc_id = ANY ($1) AND journal_code = 'OD' ORDER BY label`,
+      [told.map(({ doc_id }) => doc_id)],
+    );
+    return entries.map(({ day }) => day);
+  };
+  expect(await payLate("11")).toEqual([`${year}-12-01`, `${year}-12-01`]);
+  expect(await payLate("12")).toEqual([`${year}-12-12`, `${Number(year) + 1}-01-01`]);
 });

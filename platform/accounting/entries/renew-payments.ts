@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { isVatDeclared } from "../periods/locks";
+import { isVatDeclared, laterDeduction } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { removeExplanations, removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
@@ -287,7 +287,7 @@ export async function renewOutsideBank(
         ? accounts.cash
         : ownerAccount(company);
   const lines = bookPayment({ amount, account, items }, chart);
-  const date = await dayOfPayment(tx, settlement, piece, bearsVat(lines));
+  const date = await dayOfPayment(tx, settlement, piece, lines);
   const entry: Entry = {
     journal: cash ? "CA" : "OD",
     date: work.books.dayOf(date),
@@ -318,9 +318,13 @@ async function dayOfPayment(
   tx: Transaction,
   { paid_on, settled_on, is_automatic }: Settlement,
   { facts }: Piece,
-  hasVat: boolean,
+  lines: readonly Line[],
 ): Promise<Day> {
   const day = paid_on ?? facts.date ?? settled_on ?? "";
-  if (paid_on || is_automatic || !hasVat || !settled_on || day >= settled_on) return day;
-  return (await isVatDeclared(tx, day)) ? settled_on : day;
+  if (paid_on || is_automatic || !bearsVat(lines) || !settled_on || day >= settled_on) return day;
+  if (!(await isVatDeclared(tx, day))) return day;
+  const later = await laterDeduction(tx, day);
+  // What an insurer paid is income of the year of its repair: rather that year's last return is corrected.
+  const isOfItsYear = lines.some(({ account }) => account.startsWith("7"));
+  return isOfItsYear && later?.in_same_year === false ? day : (later?.day ?? settled_on);
 }
