@@ -273,12 +273,12 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   await amount.fill("90");
   for (const _ of ["folded", "open again"]) await button(/^Rapprochements/).click();
   await button("Gérer le rapprochement").click();
-  await expect.element(amount).toHaveValue("90");
+  await expect.element(amount).toHaveValue("90,00");
   rewrite({ montants: { ttc: 150 } }, paid("i2", 80));
   await expect.element(page.getByText("150,00 TTC")).toBeVisible();
   await button("Enregistrer").click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Modifié entre-temps : 80,00 €");
-  await expect.element(amount).toHaveValue("90");
+  await expect.element(amount).toHaveValue("90,00");
   await button("Enregistrer").click();
   await expect.element(button("Gérer le rapprochement")).toBeVisible();
   expect(known).toEqual([["i1"], ["i2"]]);
@@ -987,10 +987,10 @@ test("lines of a statement that were typed come back after Escape, until they ar
   await amount.fill("-15");
   await userEvent.keyboard("{Escape}");
   await button("Reprendre les corrections").click();
-  await expect.element(amount).toHaveValue("-15");
+  await expect.element(amount).toHaveValue("\u221215,00");
   await button("Annuler").click();
   await button("Éditer le tableau").click();
-  await expect.element(amount).toHaveValue("-12,50");
+  await expect.element(amount).toHaveValue("\u221212,50");
   await userEvent.keyboard("{Escape}");
   await expect.element(amount).not.toBeInTheDocument();
 });
@@ -1023,7 +1023,7 @@ test("lines of a statement that are being saved wait for that, also in a tab tha
   await expect.element(button("Reprendre les corrections")).toBeDisabled();
   answer();
   await button("Éditer le tableau").click();
-  await expect.element(amount).toHaveValue("-15,00");
+  await expect.element(amount).toHaveValue("\u221215,00");
   await amount.fill("-16");
   await button("Enregistrer").click();
   await expect.element(button("Éditer le tableau")).toHaveFocus();
