@@ -154,8 +154,9 @@ test("a bill that was paid while its supplier is owed the same since the former 
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
   const lignes = [
-    { compte: "401", tiers_name: "Nettoyage du Port", credit: 600 },
-    { compte: "512", debit: 600 },
+    // Two months.
+    { compte: "401", tiers_name: "Nettoyage du Port", credit: 1200 },
+    { compte: "512", debit: 1200 },
   ];
   const balances = { date_piece: `${desk.year}-03-01`, lignes };
   await desk.approve(await desk.bring("OPENING_BALANCES", balances));

@@ -108,11 +108,11 @@ const signs = {
         '$.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
       JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = net->>'taux_tva') AS told
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
-  // The same sum is owed to him, or by him, since the books of before, whose VAT isn't due with it.
+  // The same sum, of one month or up to three, is owed to him, or by him, since the books of before: its VAT isn't due here.
   paidBeforeOlder: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
     FROM ${paidInvoices}
-    JOIN v_former_invoices former ON former.third_party_id = party.id AND open_balance = item.amount
+    JOIN v_former_invoices former ON former.third_party_id = party.id AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
 } as const satisfies Record<string, string>;
