@@ -1,7 +1,6 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { paysOffice } from "../proposals/category-words";
 import type { Named } from "../records/declarations";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
@@ -22,7 +21,8 @@ const pieceName = `coalesce(
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
   SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
   FROM (
-    SELECT max(ARRAY[${pieceName}, document.id]) FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND vat <> 0) AS piece,
+    SELECT max(ARRAY[${pieceName}, document.id])
+        FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND vat <> 0) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
       coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
@@ -82,14 +82,17 @@ const signs = {
   paidOfBefore: `
     SELECT ${movement}, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
     WHERE period.id = $1 AND code = 'avant_reprise' AND balances_begin() IS NULL AND former_file() IS NULL`,
+  // Only the tax office and customs take VAT: paid to others it was that of an invoice.
   paidAsVat: `
     SELECT ${movement}, item.amount FROM ${toldAs}
     WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'
+      AND txn.label !~* '\\m(d[dgr]fip|finances pub\\w*|tr[eé]sor|imp[oô]ts?|sie|douanes?)\\M'
       AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
   vatPaidAlone: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
-    FROM ${paidInvoices} JOIN v_open_doc_balance balance ON balance.id = document.id
-    WHERE period.id = $1 AND left_to_pay > 0 AND ${isVatOf("billed.source_doc_id = document.id")}`,
+    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paidInvoices}
+    WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 5
+      AND ${isVatOf("billed.source_doc_id = document.id")}
+      AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`,
   beyondRates: `
     SELECT ${pieceName} AS name, document.id AS doc_id, vat - most AS amount
     FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date
@@ -108,11 +111,12 @@ const signs = {
         '$.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
       JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = net->>'taux_tva') AS told
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
-  // The same sum, of one month or up to three, is owed to him, or by him, since the books of before: its VAT isn't due here.
+  // One to three such sums are owed to him, or by him, since the books of before: their VAT isn't due with it.
   paidBeforeOlder: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
     FROM ${paidInvoices}
-    JOIN v_former_invoices former ON former.third_party_id = party.id AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
+    JOIN v_former_invoices former ON former.third_party_id = party.id
+      AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
 } as const satisfies Record<string, string>;
@@ -126,6 +130,5 @@ export async function oddVat(tx: Reader, periodId: string): Promise<readonly Odd
     );
     found.push(...rows.map((row) => ({ ...row, sign: sign as OddVat["sign"] })));
   }
-  // Only the tax office takes VAT: paid to others it was that of an invoice.
-  return found.filter(({ sign, name }) => sign !== "paidAsVat" || !paysOffice(name));
+  return found;
 }

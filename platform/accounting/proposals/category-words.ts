@@ -56,11 +56,9 @@ export const isOfStaffAlone = /\b(ci ?btp|conges (payes|intemperies)|agirc|arrco
 const sickPay = "\\b(ij|ijss|indemnites journalieres)\\b";
 
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
-const offices =
-  "\\b(dgfip|d[dr]fip|tresor|impots?|sie|urssaf|antai|douanes?|amendes?|majorations?)\\b";
-export const paysOffice = (label: string) => new RegExp(offices).test(bankWords(label));
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
-const toOthers = `.*\\bvir(ement)?\\b(?!.*${offices})`;
+const toOthers =
+  ".*\\bvir(ement)?\\b(?!.*\\b(dgfip|d[dr]fip|tresor|impots?|sie|urssaf|antai|douanes?|amendes?|majorations?)\\b)";
 
 /**
  * What banks, insurers and the tax office write when they take money. After the word for a transfer the same
