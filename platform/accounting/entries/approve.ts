@@ -7,6 +7,7 @@ import { movementsOf } from "../pieces/movements";
 import { removeExplanations } from "../pieces/settlements";
 import { bringClearedVatDue } from "./cleared-vat";
 import { takeBackSales } from "./depreciation-plan";
+import { writeFollowingVat } from "./following-vat";
 import { letterPieces, letterReversal } from "./lettering";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
@@ -62,8 +63,11 @@ export async function approveEntries(
     tx,
     pending.flatMap(({ lines }) => lines.flatMap(({ third_party_id }) => third_party_id ?? [])),
   );
-  if (due.length > 0)
-    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [due]));
+  const following = await writeFollowingVat(tx, pending);
+  if (due.length + following.length > 0) {
+    const condition = "header.id = ANY ($1) OR source_txn_id = ANY ($2) AND decision = 'PENDING'";
+    await approveEntries(tx, await findEntries(tx, condition, [due, following]));
+  }
   return { approved_count: pending.length };
 }
 

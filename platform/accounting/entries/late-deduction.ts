@@ -6,6 +6,7 @@ import {
   isInClosedExercise,
   isVatDeclared,
   laterDeduction,
+  ofLaterReturn,
 } from "../periods/locks";
 import type { Day } from "../records/days";
 import { balanceOf, bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
@@ -78,26 +79,30 @@ export const withWaitingVat = ({ lines, ...entry }: Entry): Entry => ({
 
 /**
  * The same for VAT on services, which falls due with their payment: of one whose bill came to light after the
- * return of its day. What was moved or spent stays on that day, and 471 in its year: there the entry is not
- * `whole`, and the VAT follows by another one.
+ * return of its day, or was written for a later one. What was moved or spent stays on that day, and 471 in its year:
+ * there the entry is not `whole`, and the VAT follows by another one.
  */
 export async function deductedWithPayment(
   tx: Reader,
   entry: Entry,
   before: readonly StoredEntry[],
+  billed?: Day,
 ): Promise<{ readonly entry: Entry; readonly whole: boolean }> {
   const { date, lines } = entry;
-  const isLate =
-    !lines.some(({ vatBase }) => vatBase) &&
-    balanceOf(lines.filter(isDeducted)) > 0 &&
-    (await isVatDeclared(tx, date)) &&
-    !(await isCorrectedInPlace(tx, date, before));
-  const later = isLate ? await laterDeduction(tx, date) : undefined;
+  const isDeducting =
+    !lines.some(({ vatBase }) => vatBase) && balanceOf(lines.filter(isDeducted)) > 0;
+  if (!isDeducting) return { entry, whole: true };
+  const next = billed ? await ofLaterReturn(tx, date, billed) : undefined;
+  const due = next?.day ?? date;
+  const isLate = (await isVatDeclared(tx, due)) && !(await isCorrectedInPlace(tx, due, before));
+  const late = isLate ? await laterDeduction(tx, due) : undefined;
+  const later = late ?? next;
   if (!later) return { entry, whole: true };
   const now = withWaitingVat(entry);
-  const isMovable = later.in_same_year && now.lines.every(({ account }) => account.startsWith("4"));
+  const isInYear = later.in_same_year && next?.in_same_year !== false;
+  const isMovable = isInYear && now.lines.every(({ account }) => account.startsWith("4"));
   return now.lines.length === 0 || isMovable
-    ? { entry: { ...entry, date: later.day, lines: lines.map(apart) }, whole: true }
+    ? { entry: { ...entry, date: later.day, lines: late ? lines.map(apart) : lines }, whole: true }
     : { entry: now, whole: false };
 }
 

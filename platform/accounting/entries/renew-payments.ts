@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
-import type { Transaction } from "../core/database";
+import type { Reader, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isVatDeclared, laterDeduction } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
@@ -40,6 +40,7 @@ export async function renewMovement(
   );
   const entry = movementEntry(movement, work);
   const basis = basisOf(movement, work);
+  const billed = await billedOn(tx, movement, work);
   const final = stored.filter(isFinal);
   const waiting = stored.find(({ decision }) => decision === "PENDING");
   if (final.length > 0) {
@@ -48,7 +49,7 @@ export async function renewMovement(
     const change = entry && !settled ? correction(entry, final) : undefined;
     const placed = change && (await withPiece(tx, change, movement, work, waiting?.entry_date));
     const dated = placed && (await besideReversal(tx, placed, stored));
-    const late = dated && (await deductedWithPayment(tx, dated, stored));
+    const late = dated && (await deductedWithPayment(tx, dated, stored, billed));
     return renewCorrection(tx, movement, work, late, waiting);
   }
   // Once everything approved is reversed nothing is left to correct.
@@ -57,7 +58,7 @@ export async function renewMovement(
   const pending = isCorrection ? undefined : waiting;
   const refused = stored.find(({ id, reversed }) => reversed && id === header_id);
   const placed = entry && (await besideReversal(tx, entry, stored));
-  const late = placed && (await deductedWithPayment(tx, placed, stored));
+  const late = placed && (await deductedWithPayment(tx, placed, stored, billed));
   // With a correction that waited it is in another form, and yet what was taken back.
   const isRefused =
     placed &&
@@ -123,7 +124,7 @@ function billedLater({ date }: Settlement, { lines }: Entry, days: readonly Day[
 }
 
 /** Work that was billed before it was paid, and once more since, owes its VAT from the payment on. */
-const paysReplaced = (tx: Transaction, ids: readonly (string | null)[], { date }: Settlement) =>
+const paysReplaced = (tx: Reader, ids: readonly (string | null)[], { date }: Settlement) =>
   tx.first(
     `SELECT 1 FROM document own JOIN source_file file ON file.id = own.source_file_id
      JOIN document former ON former.nature = own.nature AND former.doc_date <= $2
@@ -131,6 +132,23 @@ const paysReplaced = (tx: Transaction, ids: readonly (string | null)[], { date }
      WHERE own.id = ANY ($1) AND ${saysItReplaces("file", "told")}`,
     [ids, date],
   );
+
+/** A deposit, or a card, often pays before the bill is written without which nobody deducts VAT. */
+async function billedOn(tx: Reader, movement: Settlement, work: Work): Promise<Day | undefined> {
+  const bills = work.itemsOf(movement).flatMap(({ doc_id }) => {
+    const piece = work.pieces.get(doc_id ?? "");
+    const isPurchase = piece?.facts.kind === "invoice" && piece.facts.side === "purchase";
+    const isWaiting = isPurchase && (tryBooking(piece, work).waiting ?? []).length > 0;
+    return isWaiting && piece.facts.date ? { id: piece.id, day: piece.facts.date } : [];
+  });
+  const last = bills
+    .map(({ day }) => day)
+    .toSorted()
+    .at(-1);
+  if (!last || last <= (movement.date ?? "")) return undefined;
+  const ids = bills.map(({ id }) => id);
+  return (await paysReplaced(tx, ids, movement)) ? undefined : last;
+}
 
 /**
  * VAT of money that returned goes with it, and that of a piece which was taken back since with its correction: a

@@ -69,6 +69,16 @@ export function laterDeduction(
   );
 }
 
+/** The day that a paper bears, where another return tells its VAT than that of an earlier day. */
+export const ofLaterReturn = (tx: Reader, day: Day, billed: Day) =>
+  tx.first<{ readonly day: Day; readonly in_same_year: boolean }>(
+    `SELECT $2::date AS day, $2 <= exercise.end_date AS in_same_year
+     FROM period vat JOIN period exercise ON exercise.type = 'EXERCICE'
+       AND $1 BETWEEN exercise.start_date AND exercise.end_date
+     WHERE vat.type = 'TVA' AND $1 BETWEEN vat.start_date AND vat.end_date AND $2 > vat.end_date LIMIT 1`,
+    [day, billed],
+  );
+
 /** Until then a buyer may deduct VAT that an earlier return lacks. */
 export function lastDeduction(day: Day): Day {
   return `${Number(day.slice(0, 4)) + 2}-12-31`;

@@ -59,7 +59,7 @@ test("a transfer between own accounts has both sides, and loses both", async () 
 
 test("a movement is explained once; its parts can be changed until it is approved", async () => {
   const { statement, txn_id } = await desk.movement("02", -122);
-  const id = await desk.invoice();
+  const id = await desk.invoice({ date_facture: `${desk.year}-02-12` });
   const payment = { role: "PAYMENT", document_id: id, amount_eur: 120 };
   const created = { txn_id, items: [payment], justification };
   const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", created);

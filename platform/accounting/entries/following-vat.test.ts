@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
+import { taxed } from "../testing/monthly-papers";
+
+const desk = await openFreshBookkeeping();
+const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
+const inYear = (day: string) => `${desk.year}-${day}`;
+const newYear = `${Number(desk.year) + 1}-01-01`;
+
+/** Waits: its owner put it aside and approved that, and the bill came after. */
+test.each<[string, paid: string, billed: string, due: string, state?: "waits"]>([
+  ["a deposit, billed in the next month", "11-25", inYear("12-10"), inYear("12-10")],
+  ["one that waited for its invoice", "11-25", inYear("12-10"), inYear("12-10"), "waits"],
+  ["a deposit, billed in the next year", "12-20", newYear, newYear],
+  ["one that waited until then", "12-20", newYear, newYear, "waits"],
+  ["a card, billed days later in the same month", "11-25", inYear("11-28"), inYear("11-25")],
+])("VAT of a purchase is deducted with its bill at the earliest: %s", async (...told) => {
+  const [, paid, billed, due, state] = told;
+  const { txn_id } = await desk.movement(paid.slice(0, 2), -480, undefined, inYear(paid));
+  if (state === "waits") {
+    const aside = { txn_id, resolution_action: "POST_TO_471" };
+    await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", aside);
+    await desk.approveAll();
+  }
+  await pay(txn_id, await bring("FOURNISSEUR", billed));
+  expect(await vatDue("44566")).toEqual([{ day: due, vat: 80 }]);
+  expect(await desk.balances("^(4[07]1|4458)")).toEqual({ 401: -1920, 4458: 320 });
+});
+
+test("VAT of a customer's deposit is due when it is paid, billed or not", async () => {
+  const { txn_id } = await desk.movement("11", 480);
+  await pay(txn_id, await bring("CLIENT", inYear("12-10")));
+  expect(await vatDue("44571")).toEqual([{ day: inYear("11-20"), vat: -80 }]);
+});
+
+const bring = (side: "CLIENT" | "FOURNISSEUR", date_facture: string) =>
+  desk.bring(`FACTURE_${side}`, {
+    ...{ numero_facture: "F-2", date_facture, montants: taxed(2000) },
+    ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+    accounting_category: side === "CLIENT" ? "travaux" : "sous_traitance",
+    lignes_economiques: [
+      { montant_ht: 2000, taux_tva: "20.00" },
+      {
+        ...{ description: "Acompte versé", montant_ht: -400, taux_tva: "20.00" },
+        accounting_category: "acompte_fournisseur",
+      },
+    ],
+  });
+
+/** Approves all once: nothing may wait for a second time. */
+async function pay(txn_id: string, document_id: string) {
+  const items = [{ role: "PAYMENT", amount_eur: 480, document_id }];
+  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification: "R" });
+  const pending = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM journal_entry_header WHERE decision = 'PENDING'",
+  );
+  for (const { id: header_id } of pending) {
+    await desk.done("accounting_action", "APPROVE_ENTRY", { header_id });
+  }
+}
+
+const vatDue = (account: string) =>
+  desk.books.rows(
+    `SELECT entry_date AS day, sum(debit - credit)::int AS vat FROM journal_entry_line
+     JOIN journal_entry_header header ON header.id = header_id
+     WHERE account_code = $1 AND decision = 'APPROVED' GROUP BY entry_date ORDER BY entry_date`,
+    [account],
+  );

@@ -1,0 +1,35 @@
+import type { Transaction } from "../core/database";
+import { loadAssetRules } from "../pieces/assets";
+import { loadCompany } from "../pieces/company-facts";
+import { renewMovement } from "./renew-payments";
+import type { StoredEntry } from "./store";
+import { loadWork } from "./work";
+
+/**
+ * Who approves the payment of a bill approves its VAT, also where a later return deducts it: that follows by an entry of
+ * its own. Gives the movements that have one to approve.
+ */
+export async function writeFollowingVat(
+  tx: Transaction,
+  approved: readonly StoredEntry[],
+): Promise<string[]> {
+  const paid = approved.filter(
+    ({ source_txn_id, basis, reversal_of_header_id }) =>
+      source_txn_id && !basis && !reversal_of_header_id,
+  );
+  if (paid.length === 0) return [];
+  const movements = new Set(paid.map(({ source_txn_id }) => source_txn_id));
+  const statements = await tx.all<{ id: string }>(
+    "SELECT DISTINCT document_id AS id FROM bank_transaction WHERE id = ANY ($1)",
+    [[...movements]],
+  );
+  const rules = { company: await loadCompany(tx), assets: await loadAssetRules(tx) };
+  const work = await loadWork(
+    tx,
+    statements.map(({ id }) => id),
+    rules,
+  );
+  const own = work?.settlements.filter(({ txn_id }) => movements.has(txn_id)) ?? [];
+  for (const movement of own) if (work) await renewMovement(tx, movement, work);
+  return own.flatMap(({ txn_id }) => txn_id ?? []);
+}
