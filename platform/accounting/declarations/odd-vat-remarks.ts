@@ -15,6 +15,10 @@ const words = {
     title: `Acomptes déduits de ventes, ${untoldDepositsMean}`,
     way: "Si elle manque, leur TVA manque ici\u00a0: ajoutez-la, ou retirez l’acompte des lignes de la facture.",
   },
+  depositsAside: {
+    title: "Acomptes payés, encore en attente alors que leur facture est là",
+    way: "Leur TVA n’est pas déduite\u00a0: rapprochez-les de cette facture avant de déposer.",
+  },
   paidAsOther: {
     title: "Reçu sans pièce, alors que des factures attendent leur règlement",
     way: `Si cette somme en paie, même pour un client, leur TVA est due ici\u00a0: ${onStatement}, puis rapprochez-la de ces factures.`,

@@ -1,6 +1,7 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { billedDeposits } from "../qualification/awaited-deposits";
 import type { Named } from "../records/declarations";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
@@ -48,13 +49,15 @@ const toldAs = `
 
 const movement = "txn.label AS name, txn.document_id AS doc_id, txn.id AS movement";
 
+const hasWaitingVat = (piece: string) => `EXISTS (
+  SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
+  WHERE source_doc_id = ${piece} AND vat.account_code = '${accounts.vatWaiting}')`;
+
 /** In SQL: a customer's invoice whose VAT waits for its payment, on the day of the movement. */
 const waitingSale = `
   document sale JOIN v_open_doc_balance balance ON balance.id = sale.id
   WHERE sale.nature = 'FACTURE_CLIENT' AND is_ready(sale) AND left_to_pay > 0
-    AND sale.doc_date BETWEEN value_date - 120 AND value_date + 5 AND EXISTS (
-      SELECT FROM journal_entry_header sold JOIN journal_entry_line vat ON header_id = sold.id
-      WHERE source_doc_id = sale.id AND vat.account_code = '${accounts.vatWaiting}')`;
+    AND sale.doc_date BETWEEN value_date - 120 AND value_date + 5 AND ${hasWaitingVat("sale.id")}`;
 
 /** In SQL: what was paid is just the VAT of a bill. An insurer pays the rest of a repair. */
 const isVatOf = (bill: string) => `EXISTS (
@@ -73,6 +76,12 @@ const paidInvoices = `
 const signs = {
   depositsBought: depositsOf(untoldDeposits.bought),
   depositsSold: depositsOf(untoldDeposits.sold),
+  // Both have to be there for it to be deducted.
+  depositsAside: `
+    SELECT ${movement}, -txn.amount AS amount
+    FROM ${billedDeposits} JOIN v_open_doc_balance balance ON balance.id = piece.id AND left_to_pay > 0
+    JOIN period ON greatest(value_date, piece.doc_date) BETWEEN start_date AND end_date
+    WHERE period.id = $1 AND ${hasWaitingVat("piece.id")}`,
   // Others may pay for a customer: a factor a part of his invoices, an insurer or the owner of a building one of them.
   paidAsOther: `
     SELECT ${movement}, item.amount FROM ${toldAs}

@@ -8,6 +8,7 @@ import { vatToDeduct } from "../declarations/vat-to-deduct";
 import { loadPeriods } from "../periods/load";
 import { bookedDay, loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
+import { billedDeposits } from "../qualification/awaited-deposits";
 import type { Day } from "../records/days";
 import { unreadyStages } from "../records/stages";
 import type {
@@ -36,7 +37,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
   const arrived = await paidWithoutPiece(tx);
   const soft = (await tx.all<Matter>(openQuestions)).map((matter) =>
     matter.kind === "movement" && arrived.has(matter.id)
-      ? { ...matter, question: "Sa pièce est arrivée" }
+      ? { ...matter, title: "Pièce arrivée", question: "Sa pièce est arrivée" }
       : matter,
   );
   const unpaid = await tx.all<Matter>(unpaidInvoices);
@@ -155,7 +156,7 @@ const openQuestions = `
   WHERE nature = 'ENGAGEMENT' AND stage IN ${unreadyStages} AND blocking_reasons IS NULL
   ORDER BY first_day, id`;
 
-/** Payments that wait for their piece, while an unpaid one has just their amount: it came late. */
+/** Payments that wait for their piece, while an unpaid one has just their amount, or takes them off: it came late. */
 async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>> {
   const fitting = await tx.all<{ id: string; piece: string }>(
     `SELECT txn.id, piece.id AS piece
@@ -163,7 +164,8 @@ async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>> {
      JOIN document piece ON piece.amount = -txn.amount
        AND nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR', 'FRAIS') AND is_ready(piece)
        AND doc_date BETWEEN value_date - 120 AND value_date + 15
-     WHERE recon.metadata->>'mode' = 'WAITING_471'`,
+     WHERE recon.metadata->>'mode' = 'WAITING_471'
+     UNION SELECT txn.id, piece.id FROM ${billedDeposits}`,
   );
   // Balances are slow to read, and mostly there is none.
   if (fitting.length === 0) return new Set();

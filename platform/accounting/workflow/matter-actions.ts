@@ -62,8 +62,8 @@ const actions = {
     family: "reconciliation.resolve",
     stage: "reconciliation",
     title: "Rapprocher les pièces arrivées après leur paiement",
-    one: "paiement attendait une pièce de ce montant",
-    several: "paiements attendaient une pièce de leur montant",
+    one: "paiement attendait une pièce, qui est arrivée",
+    several: "paiements attendaient une pièce, qui est arrivée",
     impact: "La dépense compte alors, et sa TVA se récupère dans la prochaine déclaration.",
   },
   "payments.former": {
