@@ -58,6 +58,8 @@ export function MovementDialog(props: {
     return found === "above" ? found : found?.map(suggestionOf);
   });
   const isUnexplained = () => suggestions()?.every(isDoubtful) ?? false;
+  const isWaiting = () =>
+    known.choosable().movements?.some(({ id, waits }) => id === movement.id && waits) ?? false;
   const isBelow = ({ state }: Suggestion) => state === "last" && isUnexplained();
 
   const settle = createSettling({
@@ -109,6 +111,7 @@ export function MovementDialog(props: {
               pieces={pieces()}
               group={group()}
               isUnexplained={isUnexplained()}
+              isWaiting={isWaiting()}
               payer={known.all()?.payer}
               netClosing={known.all()?.netClosing}
               closings={closings()}

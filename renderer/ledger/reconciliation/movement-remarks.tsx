@@ -13,6 +13,7 @@ import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
+import { createPutAside, PUT_ASIDE } from "../put-aside";
 import { formatFxRate } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import { InflowOrigins } from "./inflow-origins";
@@ -32,7 +33,7 @@ import {
 } from "./settlement-lines";
 import { ShortPayment } from "./short-payment";
 import type { Suggestion } from "./suggestion";
-import { partPaid, saysMileage, wayOn } from "./unexplained";
+import { missingPiece, partPaid, saysMileage, wayOn } from "./unexplained";
 
 /** What follows from the lines; before there are any, what to do where no choice is right. */
 export function MovementRemarks(props: {
@@ -43,6 +44,8 @@ export function MovementRemarks(props: {
   readonly group: ReconciliationGroup | undefined;
   /** Nothing that is known explains the movement. */
   readonly isUnexplained: boolean;
+  /** Somebody left it until its piece comes. */
+  readonly isWaiting: boolean;
   readonly payer: Payer | undefined;
   readonly netClosing: NetClosing | undefined;
   readonly closings: readonly Suggestion[] | "above" | undefined;
@@ -52,6 +55,7 @@ export function MovementRemarks(props: {
   const database = useDatabase();
   const dialog = useDialog();
   const { movement } = props;
+  const putAside = createPutAside(movement);
   const unfinished = database.rows(unfinishedPiecesSql(movement));
   const books = database.rows(booksSql(movement.operation_date ?? todayIso()));
   const unfinishedPiece = () =>
@@ -147,7 +151,24 @@ export function MovementRemarks(props: {
             Aucun relevé n'a l'autre côté de ce virement. Ajoutez celui de l'autre compte.
           </small>
         </Match>
-        <Match when={hint()}>{(text) => <small>{text()}</small>}</Match>
+        <Match when={hint()}>
+          {(text) => (
+            <>
+              <small>{text()}</small>
+              <Show when={text() === missingPiece && !props.isWaiting}>
+                <div class="settlement-suggestion">
+                  <span>Un acompte, ou un achat facturé plus tard</span>
+                  <small>
+                    En attente, ce paiement sera à rapprocher de sa facture dès qu'elle sera là.
+                  </small>
+                  <TolvoButton size="small" onClick={() => void putAside(dialog.close)}>
+                    {PUT_ASIDE}
+                  </TolvoButton>
+                </div>
+              </Show>
+            </>
+          )}
+        </Match>
         <Match when={asksOrigin()}>
           <InflowOrigins
             movement={movement}

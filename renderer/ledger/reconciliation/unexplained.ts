@@ -41,6 +41,9 @@ export const saysMileage = (text: string) => /\b(km|kilometr\w*|ik)\b/.test(plai
 
 const saysPay = (text: string) => /\b(salaires?|paie|paye)\b/.test(plainText(text));
 
+export const missingPiece =
+  "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces. Un achat privé\u00a0? Choisissez «\u00a0Sans pièce\u00a0».";
+
 /** What to do about a movement that nothing in the books explains. */
 export function wayOn(
   { label, amount }: Pick<Movement, "label" | "amount">,
@@ -62,9 +65,7 @@ export function wayOn(
       ? `Un client remboursé\u00a0? «\u00a0${netClosing.name}\u00a0» l’a sans doute déjà déduit\u00a0: choisissez cette pièce, une fois ses paiements rapprochés.`
       : "Un client remboursé\u00a0? Si un récapitulatif compte cette vente, ajoutez-le aux pièces\u00a0: il déduit le remboursement. Sinon, ajoutez son avoir.";
   }
-  if (amount < 0) {
-    return "Sa facture ou son ticket manque\u00a0? Ajoutez-le aux pièces. Un achat privé\u00a0? Choisissez «\u00a0Sans pièce\u00a0».";
-  }
+  if (amount < 0) return missingPiece;
   // To a practice they pay back what its patients owe.
   if (saysRefund(label) && meansOf(label) !== "insurer")
     return "Un fournisseur vous rembourse\u00a0? Ajoutez son avoir aux pièces. Pour une aide ou une indemnité, choisissez «\u00a0Sans pièce\u00a0».";

@@ -8,6 +8,7 @@ import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { DropdownMenu } from "../../kit/menu/menus";
 import { showToast } from "../../kit/toast/toast";
 import { createEntryReversal, REVERSE_ENTRY } from "../entry-reversal";
+import { createPutAside, PUT_ASIDE } from "../put-aside";
 
 /**
  * What can be done with a movement. Of the many menus of a table few are opened: each is made when it is.
@@ -33,21 +34,7 @@ export function MovementMenu(props: {
   const booked = () => (props.isLocked ? props.group?.booked : undefined);
   const reversal = createEntryReversal(task);
   const { id: txn_id, amount, label } = props.movement;
-  const wait = () =>
-    task.start(async () => {
-      const answer = await tellChange(database, async ({ callAction }) =>
-        amount < 0
-          ? callAction("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", {
-              txn_id,
-              resolution_action: "POST_TO_471",
-            })
-          : callAction("bank_action", "RESOLVE_UNRECONCILED_INFLOW", {
-              txn_id,
-              resolution_action: "MARK_PENDING",
-            }),
-      );
-      if (answer) showToast({ variant: "success", title: "Opération mise en attente" });
-    });
+  const wait = createPutAside(props.movement, task);
   const isPutAside = () =>
     props.isLeft ||
     (props.waiting !== undefined &&
@@ -121,7 +108,7 @@ export function MovementMenu(props: {
               )}
             </Show>
             <Show when={!props.group && !props.waiting && !props.isLeft && amount !== 0}>
-              <DropdownMenu.Item onSelect={() => void wait()}>Mettre en attente</DropdownMenu.Item>
+              <DropdownMenu.Item onSelect={() => void wait()}>{PUT_ASIDE}</DropdownMenu.Item>
             </Show>
             <Show when={isPutAside()}>
               <DropdownMenu.Item onSelect={() => void reopen()}>
