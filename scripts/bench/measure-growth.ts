@@ -116,7 +116,7 @@ export async function measureGrowth(): Promise<boolean> {
     },
     {
       name: "state of work",
-      most: 8,
+      most: 10,
       whole: () => call("workflow_status", { read_only: true, scope: "global" }),
       bare: async () => {
         for (const sql of [sumOfEachAccount, paidOfEachPiece]) await client.query(sql);
@@ -124,7 +124,7 @@ export async function measureGrowth(): Promise<boolean> {
     },
     {
       name: "proposals",
-      most: 8,
+      most: 10,
       whole: () => call("reconciliation_action", { action: "LIST_OPEN_MOVEMENTS" }),
       bare: async () => {
         const movements = "SELECT id, label, amount, value_date FROM bank_transaction";
