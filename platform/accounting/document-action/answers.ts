@@ -26,6 +26,7 @@ import { takingBack } from "../qualification/credited-deposits";
 import { invoiceOf } from "../qualification/late-deposits";
 import { soldBefore } from "../qualification/lone-deposits";
 import { unknownSale } from "../qualification/sold-assets";
+import { settleInsured } from "../reconciliation/settle-piece";
 import { tellPenalties } from "../reconciliation/vat-penalties";
 import type { Blocking, PieceBlockingCode } from "../records/blockings";
 import { todayIso } from "../records/days";
@@ -216,7 +217,8 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     // Left aside, so that it can be asked again.
     await skipQuestion(tx, "document", id, "no_match", reason ?? "Facture non réglée");
   },
-  partial_payment: confirmed,
+  partial_payment: async (call, id, resolution, remember) =>
+    Object(resolution).action === "insurer" ? settleInsured(call, id) : remember("confirmed"),
   rate_misfit: confirmed,
   accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
   payment_method_undetermined: async ({ tx }, id, resolution) => {

@@ -523,35 +523,45 @@ test("VAT that the bank prints in the line of its fee comes back", async () => {
   expect(await fee("11", printed.replace("8,25", "8,00"))).toEqual(["512 -9.9", "627 9.9"]);
 });
 
-test("a repair is paid, and its VAT comes back, once its insurer's part is told", async () => {
-  const repair = await desk.invoice({
-    numero_facture: "CL-1",
-    accounting_category: "entretien_reparation",
-    repair_details: { vehicle_type: "vu" },
-    sender: { nom: "Carrosserie Lesage" },
-    montants: taxed(6400),
-  });
-  const { txn_id } = await desk.movement("08", -1280);
-  const pay = (line: object) =>
-    desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes: [line] });
-  await pay({ type: "TXN", txn_id, amount: 1280 });
-  expect((await desk.questionsOf(repair))[0]?.description).toContain("l’assurance");
-  await pay({ type: "INSURER", amount: 6400, date: `${desk.year}-09-02` });
-  expect((await desk.questionsOf(repair)).map(({ code }) => code)).toEqual([
-    "accounting_validation_pending",
-  ]);
-  await desk.approve(repair);
-  const movements = await desk.books.rows<{ line: string }>(
-    `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line
+test.each([
+  ["before", "its bill is approved"],
+  ["after", "its bill was approved"],
+])(
+  "a repair is paid, and its VAT comes back, once its insurer's part is told %s %s",
+  async (moment) => {
+    const repair = await desk.invoice({
+      numero_facture: `CL-${moment}`,
+      accounting_category: "entretien_reparation",
+      repair_details: { vehicle_type: "vu" },
+      sender: { nom: "Carrosserie Lesage" },
+      montants: taxed(6400),
+    });
+    if (moment === "after") {
+      await desk.skipPayment(repair);
+      await desk.approve(repair);
+    }
+    const { txn_id } = await desk.movement(moment === "after" ? "09" : "08", -1280);
+    const lignes = [{ type: "TXN", txn_id, amount: 1280 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes });
+    await desk.approveAll();
+    const [asked] = await desk.questionsOf(repair);
+    expect(asked?.description).toContain("Seule la TVA de cette réparation est réglée");
+    const told = { document_id: repair, code: asked?.code, resolution: { action: "insurer" } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", told);
+    await desk.approveAll();
+    expect(await desk.questionsOf(repair)).toEqual([]);
+    const movements = await desk.books.rows<{ line: string }>(
+      `SELECT account_code || ' ' || trim_scale(sum(debit - credit)) AS line
      FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
      WHERE source_doc_id = $1 OR source_txn_id = $2
      GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY account_code`,
-    [repair, txn_id],
-  );
-  expect(movements.map(({ line }) => line)).toEqual([
-    ...["44566 1280", "512 -1280", "615 6400", "758 -6400"],
-  ]);
-});
+      [repair, txn_id],
+    );
+    expect(movements.map(({ line }) => line)).toEqual([
+      ...["44566 1280", "512 -1280", "615 6400", "758 -6400"],
+    ]);
+  },
+);
 
 test("what others paid of a repair counts in its year, after its month was declared too", async () => {
   const own = await openBookkeeping();

@@ -41,6 +41,7 @@ import {
   isTotalPaid,
   loadSettlementState,
   settlementQuestions,
+  vatAloneQuestions,
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
@@ -191,6 +192,7 @@ async function questionsSince(
     ...(await changedRestQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
     ...(await soldAtTillQuestions(tx, piece, true)),
+    ...(await vatAloneQuestions(tx, piece)),
   ];
 }
 

@@ -324,3 +324,10 @@ export async function settleOutside(
   await writeItems(tx, group_id, items);
   return { group_id };
 }
+
+/** What an insurer paid to the garage is all that was left of its bill. */
+export async function settleInsured(call: ChangeCall, documentId: string): Promise<void> {
+  const { open } = await findOpenPiece(call.tx, documentId);
+  const rest = { type: "INSURER", amount: toEuros(abs(open)) } as const;
+  await settleOutside(call, documentId, rest, undefined);
+}

@@ -16,6 +16,7 @@ import {
 } from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
 import { findReversedPayments } from "./credits";
+import { isRepair, isVatAlone, restQuestion } from "./unpaid-rest";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */
 export function amountDue(facts: Facts): Cents {
@@ -101,27 +102,10 @@ export function settlementQuestions(
   const misfit = rateQuestion(facts, due, settled);
   if (misfit && !isTold("rate_misfit")) return [misfit];
   if (due - settled <= 1) return [];
+  if (isTold("partial_payment", "rate_misfit")) return [];
   // Whoever left it unpaid on purpose is not asked again in other words.
-  if (isTold("no_match", "ambiguous_match", "partial_payment", "rate_misfit")) return [];
-  const openAs = (what: string) =>
-    `${what} comme non réglée\u00a0; son règlement pourra être rapproché plus tard.`;
-  const skip_consequence = openAs("La pièce sera comptabilisée");
-  if (settled > 0) {
-    const isRepair =
-      facts.kind === "invoice" &&
-      facts.side === "purchase" &&
-      facts.category === "entretien_reparation";
-    const byInsurer = isRepair
-      ? " Si l’assurance a payé le reste au garage, ajoutez-le à ses règlements."
-      : "";
-    return [
-      raise(
-        "partial_payment",
-        `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(subtract(due, settled))}.${byInsurer}`,
-        { ...acknowledge, skip_consequence: openAs("La somme qui reste sera comptabilisée") },
-      ),
-    ];
-  }
+  if (isTold("no_match", "ambiguous_match") && !isVatAlone(facts, settled)) return [];
+  if (settled > 0) return [restQuestion(facts, settled, subtract(due, settled))];
   const channel = facts.kind === "invoice" ? facts.settlementChannel : "bank";
   if (facts.kind === "invoice" && facts.variant === "expense" && channel === "unknown") {
     return [
@@ -158,7 +142,8 @@ export function settlementQuestions(
   }
   const builder = {
     resolution_schema: { variant: "reconciliation_builder" },
-    skip_consequence,
+    skip_consequence:
+      "La pièce sera comptabilisée comme non réglée\u00a0; son règlement pourra être rapproché plus tard.",
   } as const;
   if (candidates.length > 1) {
     return [
@@ -178,6 +163,15 @@ export function settlementQuestions(
     ];
   }
   return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
+}
+
+/** Bills are often approved before the bank shows what was paid of them. */
+export async function vatAloneQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  if (!isRepair(piece.facts)) return [];
+  const { due, settled } = await loadSettlementState(tx, piece);
+  return due - settled > 1 && isVatAlone(piece.facts, settled)
+    ? [restQuestion(piece.facts, settled, subtract(due, settled))]
+    : [];
 }
 
 /** A rate written the other way round shows as soon as the piece is paid. */

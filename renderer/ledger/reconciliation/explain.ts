@@ -13,6 +13,8 @@ interface Explanation {
   readonly group?: Pick<ReconciliationGroup, "id" | "items"> | undefined;
   readonly pieces: readonly PayablePiece[];
   readonly lines: readonly SettlementLine[];
+  /** What an insurer paid of the piece for the company, beside this movement. */
+  readonly insured?: number | undefined;
 }
 
 /** Items that the user went by: those of the movement, and those of the pieces that it pays. */
@@ -31,7 +33,7 @@ export async function explain(
   explanation: Explanation,
   justification: string,
 ) {
-  const { movement, group, pieces, lines } = explanation;
+  const { movement, group, pieces, lines, insured } = explanation;
   if (lines.some(({ choice }) => choice === LOST_PIECE)) {
     return callAction("reconciliation_action", "MARK_TXN_LOST", {
       txn_id: movement.id,
@@ -67,7 +69,10 @@ export async function explain(
     const amount = parseTypedAmount(lines[0]?.amount ?? "") ?? 0;
     return callAction("reconciliation_action", "RECONCILE_DOC", {
       doc_id: String(only.document_id),
-      lignes: [{ type: "TXN", txn_id, amount }],
+      lignes: [
+        { type: "TXN", txn_id, amount },
+        ...(insured ? [{ type: "INSURER" as const, amount: insured }] : []),
+      ],
       known_items,
       justification,
     });

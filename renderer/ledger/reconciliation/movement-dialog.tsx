@@ -69,9 +69,9 @@ export function MovementDialog(props: {
     },
     leave: dialog.close,
   });
-  async function submit(lines: readonly SettlementLine[], typed: string) {
+  async function submit(lines: readonly SettlementLine[], typed: string, insured?: number) {
     const reason = `${group() ? "Modifié" : "Confirmé"} ${FROM_HERE}`;
-    const told = { movement, group: group(), pieces: pieces() ?? [], lines };
+    const told = { movement, group: group(), pieces: pieces() ?? [], lines, insured };
     const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
@@ -103,7 +103,7 @@ export function MovementDialog(props: {
           isLimited
           suggestions={suggestions()?.filter((one) => !isBelow(one))}
           readings={known.readings}
-          remark={(lines, take) => (
+          remark={(lines, take, sendBy) => (
             <MovementRemarks
               movement={movement}
               lines={lines}
@@ -117,9 +117,10 @@ export function MovementDialog(props: {
               closings={closings()}
               paidBefore={suggestions()?.filter(isBelow) ?? []}
               onTake={take}
+              onInsured={(rest) => sendBy((told, typed) => submit(told, typed, rest))}
             />
           )}
-          onSubmit={submit}
+          onSubmit={(lines, typed) => submit(lines, typed)}
           onBack={dialog.close}
         />
       </TolvoDialogBody>

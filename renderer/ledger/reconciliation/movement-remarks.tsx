@@ -51,6 +51,8 @@ export function MovementRemarks(props: {
   readonly closings: readonly Suggestion[] | "above" | undefined;
   readonly paidBefore: readonly Suggestion[];
   readonly onTake: (suggestion: Suggestion) => void;
+  /** An insurer paid this rest of the piece. */
+  readonly onInsured: (rest: number) => void;
 }) {
   const database = useDatabase();
   const dialog = useDialog();
@@ -190,6 +192,7 @@ export function MovementRemarks(props: {
             part={part()}
             movement={movement}
             sellsVouchers={books.value()?.[0]?.sells_vouchers === true}
+            onInsured={props.onInsured}
           />
         )}
       </Show>

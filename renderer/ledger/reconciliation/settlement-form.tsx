@@ -53,6 +53,9 @@ interface LeftLines {
   readonly justification?: string;
 }
 
+/** Fails with the reason why it wasn't taken. */
+type Send = (lines: readonly SettlementLine[], justification: string) => Promise<void>;
+
 interface SettlementFormProps {
   /** Id of the piece or movement: what was typed for it comes back after Escape. */
   readonly subject: string;
@@ -73,10 +76,14 @@ interface SettlementFormProps {
   readonly readings: readonly Pick<Reading, "value" | "failure">[];
   /** Tells more of what was filled in, and may propose more. */
   readonly remark?:
-    | ((lines: readonly SettlementLine[], take: (suggestion: Suggestion) => void) => JSX.Element)
+    | ((
+        lines: readonly SettlementLine[],
+        take: (suggestion: Suggestion) => void,
+        /** Sends the form with what it can't tell itself. */
+        sendBy: (send: Send) => void,
+      ) => JSX.Element)
     | undefined;
-  /** Fails with the reason why it wasn't taken. */
-  readonly onSubmit: (lines: readonly SettlementLine[], justification: string) => Promise<void>;
+  readonly onSubmit: Send;
   readonly onBack: () => void;
 }
 
@@ -176,11 +183,14 @@ export function SettlementForm(props: SettlementFormProps) {
     edit(withSuggested(suggestion));
     if (canSubmit()) submitButton?.focus();
   }
-  async function submit() {
+  async function submit(send: Send) {
     setProblem(undefined);
-    const sending = props.onSubmit(told(), justification().trim());
+    const sending = send(told(), justification().trim());
     await sending.then(forget, (error) => setProblem(plainReason(error)));
   }
+  const sendBy = (send: Send) => {
+    if (canSubmit()) void task.start(() => submit(send));
+  };
   /** Beside a piece the button that opened the form is gone: keys go on in it. */
   let beginning: HTMLElement | undefined;
   onMount(() => {
@@ -211,7 +221,7 @@ export function SettlementForm(props: SettlementFormProps) {
       lang="fr"
       onSubmit={(event) => {
         event.preventDefault();
-        if (canSubmit()) void task.start(submit);
+        sendBy(props.onSubmit);
       }}
     >
       <Show when={unread()}>
@@ -287,7 +297,7 @@ export function SettlementForm(props: SettlementFormProps) {
           </p>
         )}
       </Show>
-      {props.remark?.(lines(), take)}
+      {props.remark?.(lines(), take, sendBy)}
       <TolvoTextInput
         aria-label="Justification"
         placeholder="Justification (optionnelle)"

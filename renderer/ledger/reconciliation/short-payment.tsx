@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { Match, Show, Switch } from "solid-js";
 import { type Movement, pieceName } from "../../../platform/accounting/proposals/known";
 import { isOfTill } from "../../../platform/accounting/records/settling";
 import { useDatabase } from "../../data/context";
@@ -7,13 +7,21 @@ import { TolvoButton } from "../../kit/button/tolvo-button";
 import { useDialog } from "../../kit/dialog/stack";
 import { formatAmount } from "../../tables/amount";
 import { vatWithinSql } from "./reconciliation-sql";
-import { discountOn, type PartPaid, tillRest, vouchersOn } from "./unexplained";
+import {
+  discountOn,
+  mayBeDiscount,
+  mayBeInsured,
+  type PartPaid,
+  tillRest,
+  vouchersOn,
+} from "./unexplained";
 
-/** What may be the rest of an invoice that isn't paid as a whole: a fee, a discount, or vouchers at a till. */
+/** What may be the rest of an invoice that isn't paid as a whole: a fee, a discount, an insurer's part, or vouchers at a till. */
 export function ShortPayment(props: {
   readonly part: PartPaid;
   readonly movement: Movement;
   readonly sellsVouchers: boolean;
+  readonly onInsured: (rest: number) => void;
 }) {
   const dialog = useDialog();
   const vat = useDatabase().rows(() => vatWithinSql(props.part));
@@ -37,30 +45,37 @@ export function ShortPayment(props: {
         Il restera {formatAmount(props.part.left)}&nbsp;€ à{" "}
         {props.movement.amount > 0 ? "encaisser" : "payer"}
       </span>
-      <Show
-        when={isOfTill(props.part.piece.party)}
-        fallback={
-          <>
-            <small>
-              {props.movement.amount > 0 && whatKeptIt()}
-              Un escompte&nbsp;? Passez d'abord son écriture.
-            </small>
-            <TolvoButton size="small" disabled={!vat.value()} onClick={writeDiscount}>
-              Passer l'escompte
+      <Switch>
+        <Match when={isOfTill(props.part.piece.party)}>
+          <small>
+            {tillRest(props.part, props.movement)}
+            {props.sellsVouchers && " Des bons cadeaux utilisés\u00a0? Passez leur écriture."}
+          </small>
+          <Show when={props.sellsVouchers}>
+            <TolvoButton size="small" onClick={writeVouchers}>
+              Saisir les bons cadeaux
             </TolvoButton>
-          </>
-        }
-      >
-        <small>
-          {tillRest(props.part, props.movement)}
-          {props.sellsVouchers && " Des bons cadeaux utilisés\u00a0? Passez leur écriture."}
-        </small>
-        <Show when={props.sellsVouchers}>
-          <TolvoButton size="small" onClick={writeVouchers}>
-            Saisir les bons cadeaux
+          </Show>
+        </Match>
+        <Match when={mayBeDiscount(props.part)}>
+          <small>
+            {props.movement.amount > 0 && whatKeptIt()}
+            Un escompte&nbsp;? Passez d'abord son écriture.
+          </small>
+          <TolvoButton size="small" disabled={!vat.value()} onClick={writeDiscount}>
+            Passer l'escompte
           </TolvoButton>
-        </Show>
-      </Show>
+        </Match>
+        <Match when={mayBeInsured(props.part)}>
+          <small>L'assurance l'a payé au réparateur&nbsp;?</small>
+          <TolvoButton size="small" onClick={() => props.onInsured(props.part.left)}>
+            Payé par l'assurance
+          </TolvoButton>
+        </Match>
+        <Match when={props.movement.amount > 0}>
+          <small>{whatKeptIt()}</small>
+        </Match>
+      </Switch>
     </div>
   );
 }

@@ -149,6 +149,14 @@ export function partPaid(
   return { piece, left, ownBill };
 }
 
+/** A discount is a few percent of an invoice: more than that is still to be paid. */
+export const mayBeDiscount = ({ piece, left }: PartPaid) =>
+  left <= (piece.open + piece.paid) * 0.05;
+
+/** Whether an insurer may have paid the rest to the garage, who pays damage without its VAT. */
+export const mayBeInsured = ({ piece }: PartPaid) =>
+  piece.sign < 0 && piece.category === "entretien_reparation";
+
 /** What to think of the rest of a till's closing: vouchers and cheques come in on other days, and are no fee. */
 export function tillRest({ piece, left }: PartPaid, { label }: Pick<Movement, "label">) {
   const [open, rest] = [toCents(piece.open), toCents(left)];

@@ -1,0 +1,33 @@
+import { choices, type Raised, raise } from "../pieces/blocking";
+import type { Facts } from "../pieces/facts";
+import { add, type Cents, formatAmount } from "../records/money";
+
+/** A garage's bill, whose damage an insurer may have paid to the garage himself. */
+export const isRepair = (facts: Facts) =>
+  facts.kind === "invoice" &&
+  facts.variant === "invoice" &&
+  facts.side === "purchase" &&
+  facts.category === "entretien_reparation";
+
+/** Who deducts the VAT of a repair gets the damage without it from his insurer, and pays it himself. */
+export function isVatAlone(facts: Facts, paid: Cents): boolean {
+  if (facts.kind !== "invoice" || !isRepair(facts) || paid === 0) return false;
+  return Math.abs(paid - add(...facts.lines.map(({ vat }) => vat))) <= 1;
+}
+
+/** Whether the rest of a piece is still owed. What is likelier is answered first. */
+export function restQuestion(facts: Facts, paid: Cents, left: Cents): Raised {
+  const owed = { value: "keep", label: "Le reste est encore dû" };
+  const insured = { value: "insurer", label: "L’assurance a payé le reste" };
+  return isVatAlone(facts, paid)
+    ? raise(
+        "partial_payment",
+        `Seule la TVA de cette réparation est réglée\u00a0: il reste ${formatAmount(left)}. L’assurance a-t-elle payé cette somme au réparateur\u00a0?`,
+        choices(insured, owed),
+      )
+    : raise(
+        "partial_payment",
+        `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(left)}.`,
+        choices(owed, ...(isRepair(facts) ? [insured] : [])),
+      );
+}
