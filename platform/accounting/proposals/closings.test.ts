@@ -267,19 +267,27 @@ test("orders that a till prints for a platform are paid by it alone, and its car
   expect(paid("REMISE CHEQUE 0013", 70.7)).toEqual(["Z 70,70"]);
 });
 
-test("a terminal's takings are for the closing of the day that it names, though an invoice has their price", () => {
-  const day = (date: string) =>
-    piece(date, { date, open: 429, sign: 1, party: "Clients de passage", says: "z" });
-  const invoice = { date: "2026-03-02", open: 429, sign: 1, party: "Odile Ferrand" };
-  const pieces = [
-    piece("invoice", { ...invoice, nature: "FACTURE_CLIENT" }),
-    day("2026-03-08"),
-    day("2026-03-09"),
-  ];
-  const paid = { ...movement, amount: 429, label: "REMISE CB DU 09/03" };
-  const [first] = suggestionsFor({ pieces }, paid);
-  expect(first).toMatchObject({ state: "sure", lines: [{ choice: "2026-03-09" }] });
-});
+test.each([
+  ["REMISE CB DU 09/03", { open: 429 }, "sure"],
+  ["REMISE CB DU 09/03", { open: 858 }, "likely"],
+  // The terminal paid out the other cards of that day.
+  ["VIR AMERICAN EXPRESS PAYMENT 8444", { open: 429, paid: 858 }, "likely"],
+])(
+  "%s is for the closing whose day or rest it is, though an invoice and the next closing have its price",
+  (label, ofDay, state) => {
+    const day = (date: string, sold: Partial<PayablePiece>) =>
+      piece(date, { date, sign: 1, party: "Clients de passage", says: "z", ...sold });
+    const invoice = { date: "2026-03-02", open: 429, sign: 1, party: "Odile Ferrand" };
+    const pieces = [
+      piece("invoice", { ...invoice, nature: "FACTURE_CLIENT" }),
+      day("2026-03-09", ofDay),
+      day("2026-03-16", { open: 429 }),
+    ];
+    const paid = { ...movement, operation_date: "2026-03-11", amount: 429, label };
+    const [first] = suggestionsFor({ pieces }, paid);
+    expect(first).toMatchObject({ state, lines: [{ choice: "2026-03-09" }] });
+  },
+);
 
 test.each([
   [1058.4, "2026-11-05", null, ["invoice 600,00", "shop 458,40"]],

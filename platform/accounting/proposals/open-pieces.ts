@@ -10,7 +10,7 @@ import { isOfNextOrder, isUnlikely } from "./unlikely-pieces";
 /** Pieces that are open, and that a movement may pay alone. */
 export function openPieces(
   likely: Likely,
-  { closings, all }: Pick<PaidOut, "closings" | "all">,
+  { closings, all, ofDay }: Pick<PaidOut, "closings" | "all" | "ofDay">,
   others: readonly Proposal[],
   isFormerLikely: boolean,
 ) {
@@ -22,7 +22,7 @@ export function openPieces(
   const isCounted = payable.some((one) => one.isExact && counted.has(one.id));
   /** The next days of a salon take cheques of the same price. */
   const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
-    closings.length > 0 && isOfTill(party) && (!isBefore || isCounted);
+    isOfTill(party) && (ofDay.length > 0 || (closings.length > 0 && (!isBefore || isCounted)));
   const own = payable.filter((piece) => !isOfNextOrder(piece));
   const byBoth = own
     .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)

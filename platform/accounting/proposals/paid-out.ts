@@ -1,4 +1,5 @@
 import { isNamedBy, isOfTreasury, namesPerson } from "../records/bank-texts";
+import { toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { proposeOrders } from "./card-orders";
@@ -24,7 +25,10 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     namesPerson(movement.label) ||
     // Who owes an invoice himself pays none of others.
     (!isTakings && payable.some((one) => one.isNamed && isBilled(one)));
-  const orders = (isOfCustomer ? [] : proposeOrders(likely)).filter(isApart);
+  /** Its day is told, and what was sold then holds all of it: nothing else was paid by these cards. */
+  const isHeldByDay =
+    ofDay.length > 0 && total(ofDay.map(({ open }) => open)) >= toCents(movement.amount);
+  const orders = (isOfCustomer || isHeldByDay ? [] : proposeOrders(likely)).filter(isApart);
   const ordered = choicesOf(orders);
   const lessFee = (isOfCustomer ? [] : proposeLessFee(likely, ofDay)).filter(
     ({ lines }) => !ordered.has(lines[0]?.choice ?? ""),
@@ -36,12 +40,17 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
       ({ id, says }) =>
         lines.some(({ choice }) => choice === id) && isNamedBy(movement.label, says),
     );
+  /** Other cards of that closing were paid out already, and left just this. */
+  const isRest = ({ lines }: Proposal) =>
+    lines.length === 1 &&
+    payable.some(({ id, isExact, paid }) => id === lines[0]?.choice && isExact && paid > 0);
   const counting = (isTakings ? proposeClosings(likely, ofDay) : [])
     // A service that is new here may pay out another shop's sales than the till's, unless they come to its amount.
     .filter(
       (one) =>
         isKnownPayer ||
         isNamed(one) ||
+        isRest(one) ||
         one.state === "sure" ||
         one.lines.some(({ kind }) => kind === "FEE"),
     )
@@ -58,14 +67,16 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     );
   const isOne = ({ lines }: Proposal) => lines.length === 1;
   const several = orders.filter((one) => !isOne(one));
-  const isOfDay = ({ state }: Proposal) => ofDay.length > 0 && state === "sure";
-  const counted = closings.filter((one) => !isOfDay(one));
+  const isOfDay = ({ state }: Proposal) => ofDay.length > 0 && (state === "sure" || isHeldByDay);
+  const awaited = closings.filter((one) => isOfDay(one) || isRest(one));
+  const counted = closings.filter((one) => !awaited.includes(one));
   /** Closings and invoices in a row. */
   const [likeliest, ...others] = isPart ? [...several, ...counted] : [...counted, ...several];
   return {
     all: [...orders, ...lessFee, ...closings],
-    /** "REMISE CB DU 10/09": the closing of that day has just this sum. */
-    ofDay: closings.filter(isOfDay),
+    ofDay,
+    /** "REMISE CB DU 10/09": the closing of that day has this sum. An invoice of this price may wait for a transfer. */
+    awaited,
     /** The oldest of the invoices that have just this price. */
     order: orders.filter(isOne),
     closings,

@@ -35,7 +35,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...proposeCategories(likely),
     ...ofBefore("first"),
     ...paid.onceMore,
-    ...paidOut.ofDay,
+    ...paidOut.awaited,
     ...paidOut.order,
     ...open.byOne,
     ...proposeSharedWeek(likely, paidOut),
