@@ -33,7 +33,7 @@ const words = {
   },
   vatPaidAlone: {
     title: "Factures dont seule la TVA est payée",
-    way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, ajoutez-le aux règlements de la pièce.",
+    way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, répondez-le sur la pièce.",
   },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",

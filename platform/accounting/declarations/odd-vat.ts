@@ -64,12 +64,13 @@ const isVatOf = (bill: string) => `EXISTS (
   SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
   WHERE ${bill} AND journal_code = 'AC' AND vat.account_code ~ '^445(6[26]|8)' AND debit = item.amount)`;
 
-/** In SQL: movements of the period with the invoices that they pay. */
+/** In SQL: movements with the invoices that they pay, in the period in which both are there. */
 const paidInvoices = `
-  period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date
+  period JOIN bank_transaction txn ON value_date BETWEEN start_date - 60 AND end_date
   JOIN reconciliation_group recon ON txn_id = txn.id
   JOIN reconciliation_item item ON group_id = recon.id
   JOIN document ON document.id = doc_id AND document.nature ~ '^FACTURE_'
+    AND greatest(value_date, document.doc_date) BETWEEN start_date AND end_date
   JOIN third_party party ON party.id = third_party_id`;
 
 /** Each finds what it is about, once: in the period in which it came to be. */
@@ -97,9 +98,11 @@ const signs = {
     WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'
       AND txn.label !~* '\\m(d[dgr]fip|finances pub\\w*|tr[eé]sor|imp[oô]ts?|sie|douanes?)\\M'
       AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
+  // Unless somebody said that the rest is still owed.
   vatPaidAlone: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paidInvoices}
     WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 5
+      AND document.metadata #> '{answers,partial_payment}' IS NULL
       AND ${isVatOf("billed.source_doc_id = document.id")}
       AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`,
   beyondRates: `
