@@ -27,6 +27,14 @@ test.each<[string, paid: string, billed: string, due: string, state?: "waits"]>(
   expect(await desk.balances("^(4[07]1|4458)")).toEqual({ 401: -1920, 4458: 320 });
 });
 
+test("what the owner paid before its bill is deducted with that bill too", async () => {
+  const lignes = [{ type: "PERSO", amount: 480, date: inYear("11-25") }];
+  const doc_id = await bring("FOURNISSEUR", inYear("12-10"));
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  await approveAll();
+  expect(await vatDue("44566")).toEqual([{ day: inYear("12-10"), vat: 80 }]);
+});
+
 test("VAT of a customer's deposit is due when it is paid, billed or not", async () => {
   const { txn_id } = await desk.movement("11", 480);
   await pay(txn_id, await bring("CLIENT", inYear("12-10")));
@@ -47,10 +55,14 @@ const bring = (side: "CLIENT" | "FOURNISSEUR", date_facture: string) =>
     ],
   });
 
-/** Approves all once: nothing may wait for a second time. */
 async function pay(txn_id: string, document_id: string) {
   const items = [{ role: "PAYMENT", amount_eur: 480, document_id }];
   await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification: "R" });
+  await approveAll();
+}
+
+/** Once: nothing may wait for a second time. */
+async function approveAll() {
   const pending = await desk.books.rows<{ id: string }>(
     "SELECT id FROM journal_entry_header WHERE decision = 'PENDING'",
   );

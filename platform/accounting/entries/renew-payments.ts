@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { isVatDeclared, laterDeduction } from "../periods/locks";
+import { isVatDeclared, laterDeduction, ofLaterReturn } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { removeExplanations, removeGroups } from "../pieces/settlements";
 import { amountDue } from "../reconciliation/settlement";
@@ -334,11 +334,16 @@ export async function renewOutsideBank(
  */
 async function dayOfPayment(
   tx: Transaction,
-  { paid_on, settled_on, is_automatic }: Settlement,
+  { paid_on, settled_on, is_automatic, source_kind }: Settlement,
   { facts }: Piece,
   lines: readonly Line[],
 ): Promise<Day> {
   const day = paid_on ?? facts.date ?? settled_on ?? "";
+  const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
+  // The owner is owed it with its bill, without which no VAT is deducted.
+  if (isPurchase && source_kind === "CCA" && facts.date && bearsVat(lines)) {
+    if (await ofLaterReturn(tx, day, facts.date)) return facts.date;
+  }
   if (paid_on || is_automatic || !bearsVat(lines) || !settled_on || day >= settled_on) return day;
   if (!(await isVatDeclared(tx, day))) return day;
   const later = await laterDeduction(tx, day);
