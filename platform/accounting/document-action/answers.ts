@@ -248,6 +248,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   unreconciled_outflow: "elsewhere",
   supporting_document_missing: "elsewhere",
   loan_interest_missing: "elsewhere",
+  statements_unjoined: "elsewhere",
   transfer_uneven: "elsewhere",
   posting_error: "elsewhere",
   accounting_blocked: "elsewhere",

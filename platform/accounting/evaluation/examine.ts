@@ -52,7 +52,7 @@ import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { deliveryQuestions } from "./deliveries";
 import { billedPayoutQuestion } from "./double-questions";
 import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
-import { formerBalance } from "./former-balance";
+import { formerBalance, unjoinedBalances } from "./former-balance";
 import { unexplainedPay } from "./pay-advances";
 import { putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
@@ -165,7 +165,7 @@ export async function examine(
     () => deliveryQuestions(tx, found),
     () => creditedDepositQuestions(tx, found),
     () => bookingQuestions(tx, found, chargesVat, context),
-    () => paymentQuestions(tx, found, context.founding),
+    () => paymentQuestions(tx, found, filed.accountId, context.founding),
   ];
   for (const step of steps) {
     const open = unanswered(await step(), piece);
@@ -230,6 +230,7 @@ async function bookingQuestions(
 async function paymentQuestions(
   tx: Transaction,
   piece: Piece,
+  accountId: string | undefined,
   founding: Day | undefined,
 ): Promise<readonly Raised[]> {
   const { id, nature, facts } = piece;
@@ -239,6 +240,7 @@ async function paymentQuestions(
     const [loans, beside] = [await unsplitLoanPayments(tx, id), await paymentsBesidePieces(tx, id)];
     return [
       ...(await movementQuestions(tx, id, loans, beside)),
+      ...(await unjoinedBalances(tx, id, accountId, facts)),
       ...(await unevenTransfers(tx, id)),
       ...penaltyQuestion(await findPenalties(tx, id)),
     ];

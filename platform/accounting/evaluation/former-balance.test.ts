@@ -54,3 +54,58 @@ test.each<[what: string, lines: readonly Line[], closing: Line, before: Line, ga
   const found = (await asked())?.description.replace(/\s/g, " ");
   expect(found?.match(/diffère de (.*?) €/)?.[1] ?? null).toBe(gap);
 });
+
+test("a statement that doesn't begin where the last one ended says so, until what lies between has come", async () => {
+  const iban = "IT60X0542811101000000123456";
+  const part = async (day: string, opening: number, moved: number) => {
+    const line = (montant: number, more: object) => ({
+      date_operation: `${desk.year}-${day}`,
+      sens: montant < 0 ? "DEBIT" : "CREDIT",
+      montant: Math.abs(montant),
+      ...more,
+    });
+    return desk.bring("RELEVE_BANCAIRE", {
+      iban,
+      operations: [
+        line(opening, { type: "SOLDE", libelle: "Solde initial" }),
+        line(moved, { type: "MOUVEMENT", libelle: `FRAIS TENUE DE COMPTE ${day}` }),
+        line(opening + moved, { type: "SOLDE", libelle: "Solde final" }),
+      ],
+    });
+  };
+  const gapOf = async (id: string) =>
+    (await desk.questionsOf(id))
+      .find(({ code }) => code === "statements_unjoined")
+      ?.description.replace(/\s/g, " ")
+      .match(/soit (.*?) d’écart/)?.[1];
+  const last = await part("03-28", 515, -15);
+  const before = await part("01-20", 0, 500);
+  // The plan asks for the month between.
+  expect(await gapOf(last)).toBeUndefined();
+  const first = await part("03-05", 500, -5);
+  expect([await gapOf(before), await gapOf(first), await gapOf(last)]).toEqual([
+    undefined,
+    undefined,
+    "20,00 €",
+  ]);
+  // All of it may be booked by then.
+  const [movement] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM bank_transaction WHERE document_id = $1",
+    [last],
+  );
+  await desk.done("reconciliation_action", "CREATE_GROUP", {
+    txn_id: movement?.id,
+    items: [{ role: "DIRECT", amount_eur: 15, metadata: { direct_category: "depot_especes" } }],
+    justification: "Relevé",
+  });
+  await desk.approveAll();
+  expect([await desk.stageOf(last), await gapOf(last)]).toEqual(["done", "20,00 €"]);
+  const between = await part("03-15", 495, 20);
+  expect([await gapOf(between), await gapOf(last)]).toEqual([undefined, undefined]);
+  await desk.books.done("entity_action", {
+    entity: "document",
+    action: "DELETE",
+    params: { id: between },
+  });
+  expect(await gapOf(last)).toBe("20,00 €");
+});

@@ -131,6 +131,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   supporting_document_missing: nothing,
   loan_interest_missing: nothing,
   charge_counted_twice: nothing,
+  statements_unjoined: nothing,
   transfer_uneven: nothing,
   vat_penalty: nothing,
   posting_error: nothing,

@@ -192,6 +192,11 @@ export const pieceQuestions = {
     section: "accounting",
     kind: "soft",
   },
+  statements_unjoined: {
+    title: "Relevés qui ne se suivent pas",
+    section: "accounting",
+    kind: "soft",
+  },
   transfer_uneven: { title: "Virement à vérifier", section: "accounting", kind: "soft" },
   vat_penalty: { title: "Pénalité de retard à préciser", section: "accounting", kind: "soft" },
   booked_in_franchise: {

@@ -24,6 +24,15 @@ const actions = {
     impact:
       "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore. Après un mois sans mouvement, le relevé suivant suffit.",
   },
+  "statements.unjoined": {
+    family: "workflow.resolve_documents",
+    stage: "bank",
+    title: "Vérifier la suite des relevés bancaires",
+    one: "relevé ne commence pas au solde du précédent",
+    several: "relevés ne commencent pas au solde du précédent",
+    impact:
+      "Ajoutez le relevé qui manque, ou corrigez le solde mal lu\u00a0: sinon, des mouvements manquent dans les comptes.",
+  },
   "pieces.read": {
     family: "document.validate",
     stage: "documents",
@@ -220,6 +229,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   }
   if (question === null) return "pieces.read";
   if (code === "delivery_unbilled") return "deliveries.unbilled";
+  if (code === "statements_unjoined") return "statements.unjoined";
   switch (questionOf(code)?.section) {
     case "qualification":
     case "immobilisation":
@@ -301,6 +311,8 @@ export function matterActions(
     const count = new Set(alike.map((matter) => (matter.kind === "piece" ? matter.id : matter)))
       .size;
     const losses = lostSales(alike);
+    // One such question says it all: both balances, and what lies between.
+    const told = subject === "statements.unjoined" && count === 1 && alike[0]?.question;
     return {
       ...action,
       ...(losses.length > 0 && {
@@ -309,7 +321,9 @@ export function matterActions(
       }),
       subject,
       period,
-      summary: `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
+      summary:
+        told ||
+        `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
       blocking: subject === "payments.match" || alike.some(({ blocking }) => blocking),
       // Until somebody says who files its return, no other day stands for that one.
       dueDate: period?.was_due_before_company
