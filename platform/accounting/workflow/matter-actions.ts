@@ -230,6 +230,8 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (question === null) return "pieces.read";
   if (code === "delivery_unbilled") return "deliveries.unbilled";
   if (code === "statements_unjoined") return "statements.unjoined";
+  // It is about which money an invoice takes off.
+  if (/^(advance_to_deduct|deposit_\w+)$/.test(code)) return "pieces.complete";
   switch (questionOf(code)?.section) {
     case "qualification":
     case "immobilisation":
@@ -238,9 +240,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
       if (code === "payment_method_undetermined") return "payments.tell";
       return code === "partial_payment" && Number(amount) < 0 ? "pieces.overpaid" : "pieces.unpaid";
     case "accounting":
-      return ["vat_penalty", "charge_counted_twice", "transfer_uneven", "deposit_changed"].includes(
-        code,
-      )
+      return ["vat_penalty", "charge_counted_twice", "transfer_uneven"].includes(code)
         ? "pieces.complete"
         : "entries.unblock";
     default:
