@@ -214,7 +214,7 @@ function correction(whole: Entry, final: readonly StoredEntry[]): Entry | undefi
     [...whole.lines, ...known.map(mirrored)].map(({ label: _, ...line }) => line),
   );
   if (lines.length === 0) return undefined;
-  const label = `${isClearing(lines) ? "Débouclage" : "Régularisation"} ${whole.label}`;
+  const label = `${isClearing(lines) ? "Rapprochement" : "Régularisation"} ${whole.label}`;
   return { ...whole, journal: "OD", label, lines };
 }
 
