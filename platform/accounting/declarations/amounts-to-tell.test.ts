@@ -23,3 +23,21 @@ test("the year's VAT is asked for where balances came within it, box by box", ()
   };
   expect([asked([]), asked(["374"]), asked(["374", "378"])]).toEqual([["374", "378"], ["378"], []]);
 });
+
+test("who holds the company, and what it holds, is asked for until it is told", () => {
+  const asked = (...told: readonly string[]) => {
+    const cells = [
+      ["2033F", "901"],
+      ["2033F", "903"],
+      ["2033G", "905"],
+    ].map(([form_code, cell_ref = ""]) => ({
+      form_code,
+      cell_ref,
+      amount: told.includes(cell_ref) ? 1 : null,
+    }));
+    const facts = { form_code: "LIASSE_RSI", cells, has_partners: true };
+    return amountsToTell(facts as unknown as ReturnFacts).map(({ cell_ref }) => cell_ref);
+  };
+  expect(asked()).toEqual(["903", "904", "901", "902", "905"]);
+  expect([asked("903"), asked("903", "905")]).toEqual([["905"], []]);
+});

@@ -96,6 +96,25 @@ const boxesOfVat = [
 export const partialVat = ({ vat_before_balances: before }: ReturnFacts) =>
   before ? boxesOfVat.filter(({ cell_ref }) => !before.told.includes(cell_ref)) : [];
 
+const isOfPartners = ({ form_code, has_partners }: ReturnFacts) =>
+  form_code === "LIASSE_RSI" && has_partners;
+
+/** Told once, the answers hold for the next years too. */
+export const asksPartners = (facts: ReturnFacts): boolean =>
+  isOfPartners(facts) &&
+  isUnknown(facts.cells, "901", "2033F") &&
+  isUnknown(facts.cells, "903", "2033F");
+
+export const asksHoldings = (facts: ReturnFacts): boolean =>
+  isOfPartners(facts) && isUnknown(facts.cells, "905", "2033G");
+
+const partners = [
+  { cell_ref: "903", label: "Associés, personnes physiques" },
+  { cell_ref: "904", label: "Leurs parts" },
+  { cell_ref: "901", label: "Associés, sociétés" },
+  { cell_ref: "902", label: "Parts de ces sociétés" },
+].map((one) => ({ ...one, form_code: "2033F" }));
+
 /** Boxes of the annual return that its remarks lead to. */
 function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
   const [losses, sales] = [untoldLosses(facts), untaxedSales(facts)];
@@ -109,6 +128,10 @@ function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
       form_code: "2033D",
       label: `${what}, tout l’exercice`,
     })),
+    ...(asksPartners(facts) ? partners : []),
+    ...(asksHoldings(facts)
+      ? [{ cell_ref: "905", form_code: "2033G", label: "Sociétés détenues à 10\u00a0% ou plus" }]
+      : []),
   ];
 }
 

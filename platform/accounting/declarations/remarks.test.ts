@@ -94,7 +94,11 @@ test("the annual return asks what no paper tells, and who holds the capital only
     period_id: year,
     form_code: "LIASSE_RSI",
   });
-  expect(to_tell).toMatchObject([{ cell_ref: "982", form_code: "2033D" }]);
+  const places = (to_tell as { form_code: string; cell_ref: string }[]).map(
+    ({ form_code, cell_ref }) => `${form_code} ${cell_ref}`,
+  );
+  const partners = ["2033F 903", "2033F 904", "2033F 901", "2033F 902"];
+  expect(places).toEqual(["2033D 982", ...partners, "2033G 905"]);
   // They are asked for until it is filed, whoever has prepared it.
   const asked = "SELECT to_tell FROM fiscal_declaration WHERE form_code = 'LIASSE_RSI'";
   expect(await desk.books.rows(asked)).toContainEqual({ to_tell });

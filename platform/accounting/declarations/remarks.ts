@@ -1,6 +1,8 @@
 import { formatDay } from "../records/days";
 import {
   asksExemptDividends,
+  asksHoldings,
+  asksPartners,
   assumesReducedRate,
   missingTaxes,
   partialVat,
@@ -8,7 +10,7 @@ import {
   untaxedSales,
   untoldLosses,
 } from "./amounts-to-tell";
-import { amountIn, type FormCell, isUnknown } from "./cells";
+import { amountIn, isUnknown } from "./cells";
 import { neverPaidRemark } from "./never-paid-remark";
 import { euros, figure, inAll, namesOf, percent, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
@@ -110,7 +112,10 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     neverPaidRemark(facts),
     ...notDeducted(facts),
     ...yearEnd(facts),
-    ...(form_code === "LIASSE_RSI" && facts.has_partners ? capitalHolders(cells) : []),
+    asksPartners(facts) &&
+      "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Le tableau 2033-F le demande.",
+    asksHoldings(facts) &&
+      "L’entreprise détient-elle au moins 10\u00a0% d’une autre société\u00a0? Le tableau 2033-G le demande.",
     form_code === "LIASSE_RN" &&
       "Les tableaux 2054 à 2057, 2058-B, 2058-C et 2059 ne sont pas préparés ici\u00a0: remplissez-les sur le site de dépôt.",
   ];
@@ -229,17 +234,6 @@ function paidToPartners(facts: ReturnFacts): Remark[] {
   ];
 }
 
-/** Told once, the answers hold for the next years too. */
-function capitalHolders(cells: readonly FormCell[]): Remark[] {
-  return [
-    isUnknown(cells, "901", "2033F") &&
-      isUnknown(cells, "903", "2033F") &&
-      "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Le tableau 2033-F le demande.",
-    isUnknown(cells, "905", "2033G") &&
-      "L’entreprise détient-elle au moins 10\u00a0% d’une autre société\u00a0? Le tableau 2033-G le demande.",
-  ];
-}
-
 /** What people are taxed by has its own return, by the kind of their income. */
 const ownReturns: Readonly<Record<NonNullable<ReturnFacts["income_category"]>, string>> = {
   BIC: "Cette liasse accompagne la déclaration 2031, qui n’est pas préparée ici.",
@@ -257,7 +251,7 @@ function reducedRate(facts: ReturnFacts): Remark {
   }
   return (
     assumesReducedRate(facts) &&
-    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: il faut que le capital soit entièrement versé et détenu à 75\u00a0% au moins par des personnes physiques.`
+    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: y avez-vous droit\u00a0?`
   );
 }
 
