@@ -16,6 +16,10 @@ function partsOf(text: string, named: readonly Named[]): readonly Part[] {
     .map((part, place) => (place % 2 && named.find(({ name }) => name === part)) || part);
 }
 
+/** Lines may break on both sides of a button, whatever stands there: a bracket would end one alone. */
+const joined = (text: string) =>
+  text.replace(/[(\u00a0]$/, "$&\u2060").replace(/^[,)\u00a0]/, "\u2060$&");
+
 const mostShown = 5;
 
 /** Of a long list the names behind the first ones come as a list of their own. */
@@ -55,7 +59,7 @@ export function Remark(props: {
   }
   const draw = (part: Part) =>
     typeof part === "string" ? (
-      part
+      joined(part)
     ) : (
       <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
         {part.name}
