@@ -1,4 +1,4 @@
-import { createMemo } from "solid-js";
+import { createEffect, createMemo, on } from "solid-js";
 import {
   type Facts,
   knownFrom,
@@ -8,6 +8,7 @@ import type { Known, Movement } from "../../../platform/accounting/proposals/kno
 import { payablePieces } from "../../../platform/accounting/proposals/payable-pieces";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
+import { untilStill } from "../../foundation/pause";
 import type { Sql } from "../../foundation/sql";
 import { createSeen } from "./settle-once";
 
@@ -17,10 +18,24 @@ export function createKnown(movement: Movement) {
   const { open, paid, movements, ...others } = statementsFor([movement]);
   const pieces = { open: database.rows(open), paid: database.rows(paid) };
   const openMovements = database.rows(movements);
-  const [seenPieces, lookAtPieces] = createSeen(() => {
+  const [seenPieces, lookAtPieces, setSeenPieces] = createSeen(() => {
     const [open, paid] = [pieces.open.value(), pieces.paid.value()];
     return open && paid && { open, paid };
   });
+  /** Read since, maybe just the one that was missing. What was there before stays as it was seen. */
+  const arrived = createMemo(() => {
+    const seen = seenPieces();
+    const ids = new Set(seen && [...seen.open, ...seen.paid].map(({ id }) => id));
+    return seen ? (pieces.open.value() ?? []).filter(({ id }) => !ids.has(id)) : [];
+  });
+  createEffect(
+    on(arrived, async ({ length }) => {
+      if (length === 0) return;
+      await untilStill();
+      const more = arrived();
+      setSeenPieces((seen) => seen && { ...seen, open: [...seen.open, ...more] });
+    }),
+  );
   const [seenMovements, lookAtMovements] = createSeen(openMovements.value);
   const categories = database.reading(
     "categories without piece",

@@ -13,7 +13,7 @@ export function createSeen<Value>(read: Accessor<Value | undefined>) {
   createComputed(() => {
     if (read() !== undefined && untrack(seen) === undefined) look();
   });
-  return [seen, look] as const;
+  return [seen, look, setSeen] as const;
 }
 
 /** What is behind an unknown outcome: here it may be tried again. */
