@@ -1150,6 +1150,12 @@ test("a statement that lacks its IBAN opens there, and not at its movements", as
   await expect.element(button(/^Opérations/)).toHaveAttribute("aria-expanded", "false");
 });
 
+test("whoever opens what he has just written finds the question that holds it up", async () => {
+  leadToPlace({ docId: "d1", section: "asked" });
+  await openPiece({ blockings: [question("advance_to_deduct", "qualification")] });
+  await expect.element(page.getByText("Une question").first()).toBeVisible();
+});
+
 test("a step that came only since the tab was drawn opens too", async () => {
   const sections = (status: string) => ({
     sections: { accounting: { status, has_data: false, skipped: false, skipped_codes: [] } },

@@ -245,7 +245,11 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
       setAskedMovement(movement);
       const meant = navigation().flatMap(({ id, children }) =>
         children.filter(
-          (leaf) => section === leaf.id || section === leaf.section || section === id,
+          (leaf) =>
+            section === leaf.id ||
+            section === leaf.section ||
+            section === id ||
+            (section === "asked" && leaf.tone === "critical"),
         ),
       );
       // A statement without its IBAN asks for it below its movements.

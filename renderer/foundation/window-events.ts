@@ -52,6 +52,7 @@ interface WindowEvents {
   "tolvo-open-workflow": unknown;
   "tolvo-open-document": {
     readonly doc_id: string | number;
+    /** Or "asked": wherever a question holds it up. */
     readonly section?: string;
     /** Of a statement, the movement that it is opened for. */
     readonly movement?: string;

@@ -50,7 +50,8 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const finish =
     (done: Parameters<typeof told>[1]) => (result: Extract<SaveResult, { ok: true }>) => {
       const { id: doc_id, remarks: description } = result;
-      const open = () => announce("tolvo-open-document", { doc_id: doc_id ?? "" });
+      const open = () =>
+        announce("tolvo-open-document", { doc_id: doc_id ?? "", section: "asked" });
       showToast({
         variant: "success",
         // A count that the books had already leaves no piece.
