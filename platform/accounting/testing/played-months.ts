@@ -52,7 +52,8 @@ export async function playMonths(
       const { id: document_id, question } = next;
       const { code, description, resolution_schema: schema } = question;
       seen.add(`${document_id} ${description}`);
-      asked.push(description);
+      // One answer alone is no question.
+      if ((schema?.choices?.length ?? 0) > 1) asked.push(description);
       const value = answer?.(question) ?? schema?.choices?.[0]?.value;
       const resolution = { [schema?.choice_key ?? "action"]: value };
       await done("document_action", "RESOLVE_BLOCKING", { document_id, code, resolution });
