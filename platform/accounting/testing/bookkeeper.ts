@@ -74,6 +74,7 @@ export async function openBookkeeping() {
       amount: number,
       iban = "FR7630006000011234567890189",
       on = `${year}-${month}-20`,
+      libelle = `Mouvement ${month}`,
     ) {
       const statement = await bring("RELEVE_BANCAIRE", {
         iban,
@@ -81,7 +82,7 @@ export async function openBookkeeping() {
           {
             type: "MOUVEMENT",
             date_operation: on,
-            libelle: `Mouvement ${month}`,
+            libelle,
             sens: amount < 0 ? "DEBIT" : "CREDIT",
             montant: Math.abs(amount),
           },

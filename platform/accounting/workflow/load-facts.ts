@@ -8,9 +8,9 @@ import { vatToDeduct } from "../declarations/vat-to-deduct";
 import { loadPeriods } from "../periods/load";
 import { bookedDay, loadMissingWork } from "../periods/load-missing-work";
 import { isRefunded } from "../periods/unbooked-assets";
-import { billedDeposits } from "../qualification/awaited-deposits";
 import type { Day } from "../records/days";
 import { unreadyStages } from "../records/stages";
+import { paidWithoutPiece } from "./arrived-pieces";
 import type {
   AccountBalance,
   AccountRecord,
@@ -155,27 +155,6 @@ const openQuestions = `
   FROM document LEFT JOIN source_file file ON file.id = source_file_id
   WHERE nature = 'ENGAGEMENT' AND stage IN ${unreadyStages} AND blocking_reasons IS NULL
   ORDER BY first_day, id`;
-
-/** Payments that wait for their piece, while an unpaid one has just their amount, or takes them off: it came late. */
-async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>> {
-  const fitting = await tx.all<{ id: string; piece: string }>(
-    `SELECT txn.id, piece.id AS piece
-     FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
-     JOIN document piece ON piece.amount = -txn.amount
-       AND nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR', 'FRAIS') AND is_ready(piece)
-       AND doc_date BETWEEN value_date - 120 AND value_date + 15
-     WHERE recon.metadata->>'mode' = 'WAITING_471'
-     UNION SELECT txn.id, piece.id FROM ${billedDeposits}`,
-  );
-  // Balances are slow to read, and mostly there is none.
-  if (fitting.length === 0) return new Set();
-  const open = await tx.all<{ id: string }>(
-    "SELECT id FROM v_open_doc_balance WHERE id = ANY ($1) AND left_to_pay > 0",
-    [fitting.map(({ piece }) => piece)],
-  );
-  const unpaid = new Set(open.map(({ id }) => id));
-  return new Set(fitting.flatMap(({ id, piece }) => (unpaid.has(piece) ? id : [])));
-}
 
 /** Who still has to pay, and who was paid too much, from the piece's own day to its last cent. */
 const unpaidInvoices = `

@@ -211,7 +211,7 @@ test("a payment told after its month was closed asks for that month, with its VA
 });
 
 test("a bill that comes after its payment's month was filed is to be matched before the next return", async () => {
-  const { txn_id } = await desk.movement("01", -120);
+  const { txn_id } = await desk.movement("01", -120, undefined, undefined, "VIR SCI DES QUAIS");
   const wait = { txn_id, resolution_action: "POST_TO_471" };
   await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENTS", { items: [wait] });
   await desk.approveAll();
@@ -223,7 +223,7 @@ test("a bill that comes after its payment's month was filed is to be matched bef
   const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
   const projection = (presentation as WorkflowPresentation).plan_projection;
   expect(projection?.next.find(({ title }) => title === late)).toMatchObject({
-    blocking: true,
+    blocking: false,
     deadline: expect.stringContaining(`${desk.year}-03-`),
   });
 });
