@@ -27,6 +27,34 @@ test.each<[string, paid: string, billed: string, due: string, state?: "waits"]>(
   expect(await desk.balances("^(4[07]1|4458)")).toEqual({ 401: -1920, 4458: 320 });
 });
 
+/** VAT by the day of its bill, and of its deduction; that of a credit note is below zero. */
+test.each<[string, billed: Record<string, number>, due: Record<string, number>]>([
+  ["one of before", { "10-20": 100, "11-02": 140 }, { "10-30": 100, "11-02": 140 }],
+  ["two of after", { "11-02": 140, "12-03": 60 }, { "11-02": 140, "12-03": 60 }],
+  [
+    "three months and a credit note",
+    { "12-03": 60, "10-20": 100, "11-02": 140, "11-05": -40 },
+    { "10-30": 100, "11-02": 100, "12-03": 60 },
+  ],
+])("one transfer deducts the VAT of each bill in its own month: %s", async (_, billed, due) => {
+  const bills = Object.entries(billed);
+  const sum = bills.reduce((all, [, vat]) => all + 6 * vat, 0);
+  const { txn_id } = await desk.movement("10", -sum, undefined, inYear("10-30"));
+  const items: object[] = [];
+  for (const [day, vat] of bills) {
+    const document_id = await desk.bring(vat < 0 ? "AVOIR_FOURNISSEUR" : "FACTURE_FOURNISSEUR", {
+      ...{ numero_facture: `F-${day}`, date_facture: inYear(day), sender: other, receiver: us },
+      ...{ montants: taxed(5 * Math.abs(vat)), accounting_category: "sous_traitance" },
+    });
+    items.push({ role: "PAYMENT", amount_eur: 6 * Math.abs(vat), document_id });
+  }
+  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification: "R" });
+  await approveAll();
+  const expected = Object.entries(due).map(([day, vat]) => ({ day: inYear(day), vat }));
+  expect(await vatDue("44566")).toEqual(expected);
+  expect(await desk.balances("^(4[07]1|4458)")).toEqual({});
+});
+
 test("what the owner paid before its bill is deducted with that bill too", async () => {
   const lignes = [{ type: "PERSO", amount: 480, date: inYear("11-25") }];
   const doc_id = await bring("FOURNISSEUR", inYear("12-10"));

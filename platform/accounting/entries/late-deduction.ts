@@ -9,6 +9,7 @@ import {
   ofLaterReturn,
 } from "../periods/locks";
 import type { Day } from "../records/days";
+import { type Cents, subtract } from "../records/money";
 import { balanceOf, bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
@@ -77,6 +78,36 @@ export const withWaitingVat = ({ lines, ...entry }: Entry): Entry => ({
   lines: mergeLines(lines.map((line) => (isDeducted(line) ? waiting(line) : line))),
 });
 
+/** VAT that a payment makes due on a bill of a later day. */
+export interface BilledVat {
+  readonly day: Day;
+  readonly vat: readonly Line[];
+}
+
+export const deductedBy = ({ lines }: Entry) => balanceOf(lines.filter(isDeducted));
+
+/** An entry as it is while this VAT can't be deducted yet. */
+function without(vat: readonly Line[], { lines, ...entry }: Entry): Entry {
+  const parts = mergeLines(lines).flatMap((line) => {
+    if (!isDeducted(line)) return line;
+    const later = balanceOf(vat.filter(({ account }) => account === line.account));
+    const now = Math.max(line.amount - Math.max(later, 0), Math.min(line.amount, 0)) as Cents;
+    return [{ ...line, amount: now }, waiting({ ...line, amount: subtract(line.amount, now) })];
+  });
+  return { ...entry, lines: mergeLines(parts) };
+}
+
+/** What one payment made due of several bills is deducted in the return of each: gives the first that has some. */
+async function firstDeduction(tx: Reader, entry: Entry, billed: readonly BilledVat[]) {
+  for (const due of [entry.date, ...billed.map(({ day }) => day).toSorted()]) {
+    const later: Line[] = [];
+    for (const { day, vat } of billed) if (await ofLaterReturn(tx, due, day)) later.push(...vat);
+    const part = later.length > 0 ? without(later, entry) : entry;
+    if (deductedBy(part) > 0) return { due, part };
+  }
+  return { due: entry.date, part: entry };
+}
+
 /**
  * The same for VAT on services, which falls due with their payment: of one whose bill came to light after the
  * return of its day, or was written for a later one. What was moved or spent stays on that day, and 471 in its year:
@@ -86,24 +117,24 @@ export async function deductedWithPayment(
   tx: Reader,
   entry: Entry,
   before: readonly StoredEntry[],
-  billed?: Day,
+  billed: readonly BilledVat[],
 ): Promise<{ readonly entry: Entry; readonly whole: boolean }> {
   const { date, lines } = entry;
-  const isDeducting =
-    !lines.some(({ vatBase }) => vatBase) && balanceOf(lines.filter(isDeducted)) > 0;
+  const isDeducting = !lines.some(({ vatBase }) => vatBase) && deductedBy(entry) > 0;
   if (!isDeducting) return { entry, whole: true };
-  const next = billed ? await ofLaterReturn(tx, date, billed) : undefined;
-  const due = next?.day ?? date;
+  const { due, part } = await firstDeduction(tx, entry, billed);
+  const whole = deductedBy(part) === deductedBy(entry);
+  const next = due > date ? await ofLaterReturn(tx, date, due) : undefined;
   const isLate = (await isVatDeclared(tx, due)) && !(await isCorrectedInPlace(tx, due, before));
   const late = isLate ? await laterDeduction(tx, due) : undefined;
   const later = late ?? next;
-  if (!later) return { entry, whole: true };
+  if (!later) return { entry: part, whole };
   const now = withWaitingVat(entry);
   const isInYear = later.in_same_year && next?.in_same_year !== false;
   const isMovable = isInYear && now.lines.every(({ account }) => account.startsWith("4"));
-  return now.lines.length === 0 || isMovable
-    ? { entry: { ...entry, date: later.day, lines: late ? lines.map(apart) : lines }, whole: true }
-    : { entry: now, whole: false };
+  if (now.lines.length > 0 && !isMovable) return { entry: now, whole: false };
+  const moved = late ? part.lines.map(apart) : part.lines;
+  return { entry: { ...part, date: later.day, lines: moved }, whole };
 }
 
 /** Whether an entry replaces one whose VAT was taken back in the same return: that one is corrected for both. */

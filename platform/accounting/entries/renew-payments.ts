@@ -11,7 +11,7 @@ import { saysItReplaces } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
-import { deductedWithPayment, withWaitingVat } from "./late-deduction";
+import { type BilledVat, deductedBy, deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
 import { paymentItems, vatOfFee, vatOfRent } from "./payment-items";
 import { bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
@@ -40,14 +40,17 @@ export async function renewMovement(
   );
   const entry = movementEntry(movement, work);
   const basis = basisOf(movement, work);
-  const billed = await billedOn(tx, movement, work);
+  const billed = entry ? await billedAfter(tx, movement, work) : [];
   const final = stored.filter(isFinal);
   const waiting = stored.find(({ decision }) => decision === "PENDING");
   if (final.length > 0) {
     // Settings that changed since are no reason to book it anew.
     const settled = latest(final)?.basis === basis;
     const change = entry && !settled ? correction(entry, final) : undefined;
-    const placed = change && (await withPiece(tx, change, movement, work, waiting?.entry_date));
+    // What is deducted with later bills has a day of each.
+    const isOfBills = change && billed.length > 0 && deductedBy(change) > 0;
+    const known = waiting?.entry_date;
+    const placed = change && (await withPiece(tx, change, movement, work, { known, isOfBills }));
     const dated = placed && (await besideReversal(tx, placed, stored));
     const late = dated && (await deductedWithPayment(tx, dated, stored, billed));
     return renewCorrection(tx, movement, work, late, waiting);
@@ -64,7 +67,9 @@ export async function renewMovement(
     placed &&
     refused &&
     (isCorrection ||
-      [placed, withWaitingVat(placed)].some((one) => saysTheSame(refused, one)) ||
+      [placed, withWaitingVat(placed), late?.entry].some(
+        (one) => one && saysTheSame(refused, one),
+      ) ||
       paysReversed(movement, work));
   if (!late || isRefused) {
     if (pending) await removePending(tx, [pending]);
@@ -134,20 +139,22 @@ const paysReplaced = (tx: Reader, ids: readonly (string | null)[], { date }: Set
   );
 
 /** A deposit, or a card, often pays before the bill is written without which nobody deducts VAT. */
-async function billedOn(tx: Reader, movement: Settlement, work: Work): Promise<Day | undefined> {
-  const bills = work.itemsOf(movement).flatMap(({ doc_id }) => {
-    const piece = work.pieces.get(doc_id ?? "");
-    const isPurchase = piece?.facts.kind === "invoice" && piece.facts.side === "purchase";
-    const isWaiting = isPurchase && (tryBooking(piece, work).waiting ?? []).length > 0;
-    return isWaiting && piece.facts.date ? { id: piece.id, day: piece.facts.date } : [];
-  });
-  const last = bills
-    .map(({ day }) => day)
-    .toSorted()
-    .at(-1);
-  if (!last || last <= (movement.date ?? "")) return undefined;
-  const ids = bills.map(({ id }) => id);
-  return (await paysReplaced(tx, ids, movement)) ? undefined : last;
+async function billedAfter(
+  tx: Reader,
+  movement: Settlement,
+  work: Work,
+): Promise<readonly BilledVat[]> {
+  const paid = paymentItems(movement, toCents(movement.amount ?? 0), work) ?? [];
+  const billed: BilledVat[] = [];
+  for (const [index, { doc_id }] of work.itemsOf(movement).entries()) {
+    const facts = work.pieces.get(doc_id ?? "")?.facts;
+    const item = paid[index];
+    if (facts?.kind !== "invoice" || facts.side !== "purchase" || item?.kind !== "piece") continue;
+    const { date: day } = facts;
+    if (!day || day <= (movement.date ?? "") || item.vat.length === 0) continue;
+    if (!(await paysReplaced(tx, [doc_id], movement))) billed.push({ day, vat: item.vat });
+  }
+  return billed;
 }
 
 /**
@@ -159,12 +166,12 @@ async function withPiece(
   change: Entry,
   movement: Settlement,
   work: Work,
-  known: Day | undefined,
+  { known, isOfBills }: { readonly known?: Day | undefined; readonly isOfBills?: boolean },
 ): Promise<Entry> {
   const paid = new Set(work.itemsOf(movement).map(({ doc_id }) => doc_id));
   const isTakenBack = work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
   const days = [...paid].flatMap((id) => work.pieces.get(id ?? "")?.facts.date ?? []);
-  const last = billedLater(movement, change, days);
+  const last = isOfBills ? undefined : billedLater(movement, change, days);
   const billed = last && (await paysReplaced(tx, [...paid], movement)) ? change.date : last;
   if (!isTakenBack && !billed) return change;
   const day = returnOf(movement, work) ?? billed ?? change.date;
