@@ -1,5 +1,6 @@
 import { getAnnotationSchema } from "./annotation/get-annotation-schema";
 import { bankAction } from "./bank/bank-action";
+import { reconciliationAction } from "./bank/reconciliation-action";
 import { databaseHealth } from "./connection/database-health";
 import { setDatabase } from "./connection/set-database";
 import type { Tool } from "./core/tool";
@@ -19,7 +20,6 @@ import { databaseTables } from "./reading/database-tables";
 import { query } from "./reading/query";
 import { view } from "./reading/view";
 import { viewWrite } from "./reading/view-write";
-import { reconciliationAction } from "./reconciliation/reconciliation-action";
 import { reportExportPdf } from "./reports/export-pdf";
 import { reportGenerate } from "./reports/generate-report";
 import { initCompany } from "./setup/init-company";

@@ -46,6 +46,8 @@ export interface PayablePiece {
   readonly is_foreign: boolean;
   /** An entry ended it, as a lost debt or a discount: money that comes now belongs to what it gave up. */
   readonly is_given_up?: boolean;
+  /** What an insurer was said to have paid to its garage, of what is paid. */
+  readonly insured?: number | null;
   /** 1 when money comes in for it, -1 when it goes out. */
   readonly sign: number;
   /** Ids of the items that settle it. */
@@ -157,6 +159,10 @@ export const pieceName = ({ party, number, file, id }: PayablePiece) =>
 /** To a customer, unlike what a till or a platform adds up. */
 export const isBilled = ({ nature, party }: Pick<PayablePiece, "nature" | "party">) =>
   nature === "FACTURE_CLIENT" && !isOfTill(party);
+
+/** Told as paid by an insurer, it may be what the company pays now. */
+export const isInsured = ({ open, insured }: Pick<PayablePiece, "open" | "insured">) =>
+  open > 0 && open === insured;
 
 /** Debts of the former books, which have no piece, bear the id of who owes them. */
 export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");

@@ -4,7 +4,7 @@ import { toCents } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
-import type { Known, Movement, PayablePiece } from "./known";
+import { isInsured, type Known, type Movement, type PayablePiece } from "./known";
 import { asLikely, isTakenBy, type LikelyPiece } from "./likely-piece";
 import { seenByPayer } from "./seen-by-payer";
 
@@ -34,7 +34,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
   const { amount, label } = movement;
   const { payer, pieces: seen } = seenByPayer(known, movement);
   const moved = Math.abs(amount);
-  const pieces = withNames(seen, movement, known.company);
+  const pieces = withoutInsured(withNames(seen, movement, known.company));
   const isTaken = isTakenBy(movement);
   // Who takes the money himself may bill it a week later: more than a month before, he took another one.
   const lateness = ({ apart, isWritten }: LikelyPiece) => {
@@ -97,6 +97,12 @@ function withNames(
       ? asLikely(piece, movement, { isNamed, isNumbered })
       : [];
   });
+}
+
+/** Who pays a garage pays what is open there, rather than what an insurer was said to have paid. */
+function withoutInsured(pieces: readonly LikelyPiece[]): readonly LikelyPiece[] {
+  const isOwed = pieces.some((one) => one.isAlong && one.isExact && one.isNamed && !isInsured(one));
+  return pieces.filter((one) => !isInsured(one) || (one.isNamed && !isOwed));
 }
 
 /**

@@ -1,7 +1,7 @@
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { stateFor } from "./doubts";
 import { keptAbroad } from "./kept-abroad";
-import { type PayablePiece, pieceName } from "./known";
+import { isInsured, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import {
@@ -32,6 +32,7 @@ export function proposePiece(
     description: joined(
       piece.date && inFewWords(piece.date),
       stateOf(piece),
+      isInsured(piece) && "Au lieu de l’assurance",
       piece.isPaidAgain && "Payée deux fois\u00a0?",
       piece.open === 0 && !piece.isAlong && "Remboursement\u00a0?",
       piece.is_overpaid && "Trop réglée",

@@ -35,6 +35,7 @@ const settledPiece: Columns = {
   is_overpaid: "document.stage = 'reversed'",
   is_foreign: "document.original_currency IS NOT NULL",
   is_given_up: "document.id IN (SELECT doc_id FROM v_given_up)",
+  insured: "NULL::numeric",
   sign: "payment_sign(document)",
   items: itemsOf("document.id"),
 };
@@ -85,6 +86,7 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   is_overpaid: "false",
   is_foreign: "false",
   is_given_up: "false",
+  insured: "NULL",
   sign: "sign(debt.owed)::int",
   items: itemsOf(piece),
 });
@@ -188,12 +190,16 @@ export const paidPiecesSql = (
         JOIN bank_transaction txn ON txn.amount = movement.amount
         JOIN reconciliation_group recon ON recon.txn_id = txn.id
         JOIN reconciliation_item item ON item.group_id = recon.id) AS link
-      WHERE doc_id IS NOT NULL GROUP BY doc_id)
-  SELECT ${columns({ ...settledPiece, movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
-  LEFT JOIN linked ON doc_id = document.id
+      WHERE doc_id IS NOT NULL GROUP BY doc_id),
+    told AS MATERIALIZED (
+      SELECT doc_id AS repair, max(item.amount) AS insured FROM reconciliation_group recon
+      JOIN reconciliation_item item ON group_id = recon.id WHERE source_kind = 'INSURER' GROUP BY doc_id)
+  SELECT ${columns({ ...settledPiece, insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
+  LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
     AND (doc_id IS NOT NULL
       OR document.amount IN (SELECT abs(amount) FROM movement)
+      OR insured IN (SELECT -amount FROM movement)
       OR document.amount > (SELECT min(amount) FROM movement WHERE amount > 0) AND payment_sign(document) < 0
       OR document.amount > (SELECT min(-amount) FROM movement WHERE amount < 0) AND payment_sign(document) > 0
       OR document.id IN (SELECT doc_id FROM v_given_up))

@@ -1,3 +1,4 @@
+import { subtract, toCents, toEuros } from "../records/money";
 import { isFormerDebt, type Movement, type PaidPiece, type PayablePiece } from "./known";
 
 interface Read {
@@ -16,14 +17,25 @@ export function payablePieces(
   return [
     // What was paid too much only comes back.
     ...open.filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id)),
-    ...paid.filter(
-      (piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id),
-    ),
+    ...paid
+      .filter((piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id))
+      .map((piece) => (isInsteadOfInsurer(piece, movement) ? stillOwed(piece) : piece)),
   ];
 }
 
+/** Its insurer pays the company, which pays the garage itself. */
+const isInsteadOfInsurer = (
+  { insured, movements }: PaidPiece,
+  { id, amount }: Pick<Movement, "id" | "amount">,
+) => insured === -amount && !movements[id];
+
+const stillOwed = (piece: PaidPiece): PaidPiece => {
+  const open = piece.insured ?? 0;
+  return { ...piece, open, paid: toEuros(subtract(toCents(piece.paid), toCents(open))) };
+};
+
 function mayBeFor(piece: PaidPiece, { id, amount }: Pick<Movement, "id" | "amount">): boolean {
-  if (id in piece.movements) return true;
+  if (id in piece.movements || isInsteadOfInsurer(piece, { id, amount })) return true;
   // Of former debts only those that it pays already.
   if (isFormerDebt(piece)) return false;
   const { paid, sign, is_given_up } = piece;

@@ -258,6 +258,24 @@ test.each([
     false,
     "VIR SCI DES QUAIS",
   ],
+  [
+    "the repair that an insurer was said to have paid",
+    { pieces: [piece("repair", { ...named, paid: 24, insured: 120 })] },
+    [["repair"]],
+    true,
+  ],
+  [
+    "what is owed for another one, rather than a repair that an insurer paid",
+    { pieces: [piece("repair", { ...named, insured: 120 }), piece("own", named)] },
+    [["own"]],
+    true,
+  ],
+  [
+    "no repair of somebody else that an insurer paid",
+    { pieces: [piece("a", { insured: 120 })] },
+    [],
+    false,
+  ],
   ["a piece that was paid before", { pieces: [piece("a", { ...named, open: 0 })] }, [["a"]], false],
 ])("a movement is explained by %s", (_, given, choices, isSure, label = movement.label) => {
   const found = suggestionsFor(given, { ...movement, label });

@@ -1,5 +1,6 @@
 import {
   fitsSide,
+  isInsured,
   type Known,
   type Movement,
   type OpenMovement,
@@ -53,10 +54,9 @@ function pieceChoice(piece: PayablePiece, { amount }: Movement, isOwn = false): 
   };
 }
 
-function stateOf(
-  { is_overpaid, is_given_up, open }: PayablePiece,
-  effect: ReturnType<typeof effectOf>,
-) {
+function stateOf(piece: PayablePiece, effect: ReturnType<typeof effectOf>) {
+  const { is_overpaid, is_given_up, open } = piece;
+  if (isInsured(piece)) return "notée comme payée par l'assurance";
   if (is_overpaid) return "réglée en trop";
   if (is_given_up) return "soldée par une écriture";
   if (open === 0) return "déjà réglée";

@@ -3,7 +3,7 @@ import type { Reader } from "../core/database";
 import { amount, amountAboveZero, choice, day, optional, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes, reads } from "../core/tool";
-import { listDirectCategories } from "./direct-categories";
+import { listDirectCategories } from "../reconciliation/direct-categories";
 import {
   cancelGroup,
   directTerms,
@@ -14,18 +14,25 @@ import {
   type GroupMetadata,
   refuseBooked,
   replaceItems,
-} from "./groups";
-import { checkedItems, type Item, itemParams, refuseMisfits, withSignedFees } from "./items";
-import { knownItems, refuseOutdated } from "./known-items";
-import { proposePayments } from "./proposed-payments";
+} from "../reconciliation/groups";
+import {
+  checkedItems,
+  type Item,
+  itemParams,
+  refuseMisfits,
+  withSignedFees,
+} from "../reconciliation/items";
+import { knownItems, refuseOutdated } from "../reconciliation/known-items";
+import { proposePayments } from "../reconciliation/proposed-payments";
 import {
   replacePayment,
   settleOutside,
   settlePiece,
   suggestMovements,
   withRates,
-} from "./settle-piece";
-import { matchTransfer } from "./transfers";
+} from "../reconciliation/settle-piece";
+import { matchTransfer } from "../reconciliation/transfers";
+import { replaceInsurer } from "./replaced-insurer";
 
 /** Movements are told with their sign, and whoever settles a piece may give it back. */
 const amountOfMovement = amount
@@ -93,6 +100,11 @@ export const reconciliationAction = {
         const left = replaced_group_id
           ? await replacePayment(call, doc_id, replaced_group_id, lignes, justification)
           : lignes;
+        for (const line of left) {
+          if (line.type !== "TXN") continue;
+          const movement = await findMovement(call.tx, line.txn_id);
+          await replaceInsurer(call, movement, [{ doc_id, amount: line.amount }]);
+        }
         return left.length > 0
           ? settlePiece(call, doc_id, left, justification)
           : { group_id: replaced_group_id };
@@ -129,6 +141,7 @@ export const reconciliationAction = {
         if (pair) return matchTransfer(call, txn_id, pair, justification);
         const checked = withSignedFees(told, movement.amount);
         await refuseMisfits(call.tx, movement, checked);
+        await replaceInsurer(call, movement, checked);
         const metadata = { ...directTerms(checked), justification };
         const parts = await withRates(call.tx, movement, checked);
         return { group_id: await explainMovement(call, movement, parts, metadata) };
@@ -150,6 +163,7 @@ export const reconciliationAction = {
         const checked = movement ? withSignedFees(told, movement.amount) : told;
         if (movement) await refuseMisfits(call.tx, movement, checked);
         await refuseBooked(call.tx, group);
+        if (movement) await replaceInsurer(call, movement, checked);
         const parts = movement ? await withRates(call.tx, movement, checked) : checked;
         await replaceItems(call, group_id, parts, {
           ...keptTerms(group, checked),
