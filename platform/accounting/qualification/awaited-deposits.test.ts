@@ -87,7 +87,7 @@ test("a deposit that waits is to be matched once the invoice that takes it off i
 
   const invoice = await bill("11-20", "Hayon Normand");
   await match(await pay("11-28", "VIR HAYON NORMAND SOLDE", 3360), invoice, 3360);
-  expect(await planned()).toEqual([missing, "Pièce arrivée sur VIR HAYON NORMAND ACOMPTE"]);
+  expect(await planned()).toEqual(["Pièce arrivée sur VIR HAYON NORMAND ACOMPTE", missing]);
   expect([await namedIn("09"), await namedIn("11")]).toEqual([[], ["VIR HAYON NORMAND ACOMPTE"]]);
 
   await match(deposit, invoice, 1440);

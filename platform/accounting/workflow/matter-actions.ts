@@ -324,7 +324,7 @@ export function matterActions(
       summary:
         told ||
         `${count} ${count > 1 ? several : one}${period ? "" : yearsOf(alike)}${vatText(alike)}.`,
-      blocking: alike.some(({ blocking }) => blocking),
+      blocking: subject === "payments.match" || alike.some(({ blocking }) => blocking),
       // Until somebody says who files its return, no other day stands for that one.
       dueDate: period?.was_due_before_company
         ? undefined

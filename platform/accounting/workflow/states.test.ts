@@ -223,7 +223,7 @@ test("a bill that comes after its payment's month was filed is to be matched bef
   const { presentation } = await desk.books.done("workflow_status", { scope: "global" });
   const projection = (presentation as WorkflowPresentation).plan_projection;
   expect(projection?.next.find(({ title }) => title === late)).toMatchObject({
-    blocking: false,
+    blocking: true,
     deadline: expect.stringContaining(`${desk.year}-03-`),
   });
 });
