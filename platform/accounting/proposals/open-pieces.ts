@@ -47,8 +47,12 @@ export function openPieces(
   };
 }
 
-/** 100 are rather a part of 250 than too much for 80, and rather for a piece that was written by then. */
+/**
+ * Whom the bank names comes before who owes just this sum, unless they are of one family. 100 are rather a part of 250
+ * than too much for 80, and rather for a piece that was written by then.
+ */
 const rank = (piece: LikelyPiece, moved: number) =>
-  (piece.isOfFamily ? -4 : 0) +
+  (piece.isOfFamily ? -8 : 0) +
+  (piece.isNamed ? 0 : 4) +
   (piece.open < moved && !piece.is_foreign ? 2 : 0) +
   (piece.isBefore ? 0 : 1);

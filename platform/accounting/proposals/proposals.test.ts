@@ -310,6 +310,16 @@ test.each<[string, number, Partial<PayablePiece>, string | undefined, boolean]>(
   expect(found?.state === "doubtful").toBe(isDoubtful);
 });
 
+test("a customer who pays a part comes before one who owes just that sum", () => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+  const pieces = [
+    piece("other", { ...sale, party: "Société Alcyon", date: "2026-02-10" }),
+    piece("own", { ...sale, party: "Comité des fêtes", open: 220 }),
+  ];
+  const paid = { ...movement, amount: 120, label: "VIR COMITE DES FETES" };
+  expect(choicesOf(suggestionsFor({ pieces }, paid))).toEqual(["own", "other"]);
+});
+
 test("customers who owe one sum several times pay the oldest first, by card too", () => {
   const stay = (date: string) =>
     piece(date, { date, nature: "FACTURE_CLIENT", sign: 1, party: "Galerie Mistral" });
