@@ -21,6 +21,11 @@ test.each<[string, readonly string[], readonly string[]]>([
   ["CB STATION PORT 0512", ["Station du Port"], ["Boulangerie du Port"]],
   ["PRLV MUTUELLE DES ARTS RC PRO", ["Mutuelle des Arts"], ["Mobil'Com Pro"]],
   ["CB DECATHLON LYON", [], ["Phox Lyon"]],
+  // Of one trade.
+  ["VIR CARROSSERIE QUERE", [], ["Carrosserie Abgrall"]],
+  ["VIR CHATEAU TALBERT", [], ["Château Morvan", "Domaine du Château"]],
+  ["VIR VALERIE QUERE", ["Valérie Abgrall"], []],
+  ["VIR INST BLANCHISSERIE DU CENTR", ["Blanchisserie du Centre"], ["Blanchisserie Morvan"]],
   ["CB PRETAVENTE", [], ["Point de vente"]],
   ["VIR SARL MIKE", [], ["SARL Lima", "SARL"]],
   // Who is said in part gives way.

@@ -9,8 +9,9 @@ const commonWords = wordsFrom(
   `sur par une the and com pro professionnel professionnels france francais francaise europe
   international payment services service solution solutions conseil conseils consulting societe ste entreprise
   entreprises groupe compagnie cie etablissements agence cabinet maison fils freres centre boutique
-  magasin distribution atelier ateliers garage restaurant hotel cafe bar boulangerie pharmacie brasserie creperie galerie
-  studio comptoir menuiserie plomberie imprimerie port gare place rue marche station parking taxi transport transports
+  magasin distribution atelier ateliers garage auto autos restaurant traiteur hotel cafe bar pharmacie galerie librairie
+  laverie pressing salon coiffure fleurs fleuriste primeur primeurs cave caves domaine chateau ferme ecole location locations
+  electricite peinture chauffage nettoyage studio comptoir port gare place rue marche station parking taxi transport transports
   banque caisse epargne assurance assurances mutuelle iard association mairie ville lycee synd syndicat copro mme mlle monsieur
   madame maitre
   paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
@@ -178,7 +179,11 @@ const wordsOf = remembered((text): readonly string[] =>
     .filter((word) => word && !articles.has(word)),
 );
 
-const isCommon = (word: string) => commonWords.has(word) || wordsOfMoney.has(word);
+/** Most shops and workshops are called so: "CARROSSERIE", "BLANCHISSERIE", but "VALERIE". */
+const trade = /\w{4}eries?$/;
+
+const isCommon = (word: string) =>
+  commonWords.has(word) || wordsOfMoney.has(word) || trade.test(word);
 
 /** The words of a text that may name one till, service or platform among others. */
 export const signsOf = (text: string | null | undefined) =>
@@ -208,15 +213,16 @@ function saidIn(text: readonly string[], name: string): Said | undefined {
   const isJoined =
     text.includes(joined) || (last.length > first.length + 2 && joined.startsWith(last));
   if (words.length > 1 && joined.length > 4 && isJoined) return { words, isWhole: true };
+  // Banks cut long texts: "VIR SEPA MENUISERIE BERTRAN".
+  const next = words[words.indexOf(before) + 1];
+  const cut = next !== first && last.length > 2 && next?.startsWith(last) ? next : undefined;
   if (telling.length === 0) {
-    const isSaid = ` ${text.join(" ")} `.includes(` ${words.join(" ")} `);
+    const written = cut ? text.map((word) => (word === last ? cut : word)) : text;
+    const isSaid = ` ${written.join(" ")} `.includes(` ${words.join(" ")} `);
     return isSaid && !words.every((word) => wordsOfMoney.has(word))
       ? { words, isWhole: true }
       : undefined;
   }
-  // Banks cut long texts: "VIR SEPA MENUISERIE BERTRAN".
-  const next = words[words.indexOf(before) + 1];
-  const cut = next !== first && last.length > 2 && next?.startsWith(last) ? next : undefined;
   const isSaid = (word: string) => word === cut || text.includes(word);
   return telling.some(isSaid)
     ? { words: words.filter(isSaid), isWhole: telling.every(isSaid) }
