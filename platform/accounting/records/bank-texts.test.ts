@@ -75,6 +75,13 @@ test.each<[string, readonly string[], readonly string[]]>([
   expect(parties.filter(isNamed).map(({ thirdParty }) => thirdParty)).toEqual(meant);
 });
 
+test("a landlord may bear the name of the company", () => {
+  const lessor = { thirdParty: "SCI Lenoir" };
+  const isNamedIn = (text: string) => namedAmong(text, [lessor], "Garage Lenoir")(lessor);
+  expect(isNamedIn("PRLV SCI LENOIR LOYER")).toBe("name");
+  expect(isNamedIn("REMISE CB 0112 GARAGE LENOIR")).toBeUndefined();
+});
+
 test.each([
   ["VIR SOLDE FA 2026 001", "FA-2026-001", "number"],
   ["VIR FACT2026-12", "2026-12", "number"],

@@ -253,11 +253,12 @@ const purpose = /\b(motif|lib|rnf)\b.*?(?=\/[a-z]+\b|\b(ref|pour|de|ben) ?:|$)/g
  * tell no other.
  */
 function partiesNamed(text: string, parties: readonly string[], company: string) {
-  const own = wordsOf(company).filter((word) => !isCommon(word));
+  const own = wordsOf(company);
   const among = (part: string) => {
     const all = wordsOf(part);
+    // "SCI LENOIR" lets its rooms to "Garage Lenoir".
     const isOwn = own.length > 0 && own.every((word) => all.includes(word));
-    const words = isOwn ? all.filter((word) => !own.includes(word)) : all;
+    const words = isOwn ? all.filter((word) => isCommon(word) || !own.includes(word)) : all;
     const said = parties.flatMap((party) => {
       // Banks write "Mobil'Com" in one word.
       const found =
