@@ -35,6 +35,10 @@ const words = {
     title: "Factures dont seule la TVA est payée",
     way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, répondez-le sur la pièce.",
   },
+  paidWithAnother: {
+    title: "Factures encore dues, alors qu’une autre du même tiers a été payée en trop",
+    way: "Si cette somme les règle, leur TVA n’est pas encore comptée\u00a0: ouvrez-les, «\u00a0Rapprocher un règlement\u00a0» la propose.",
+  },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",
     way: "Celle d’un autre pays ne se déduit pas\u00a0: dans les montants de la pièce, déplacez-la de «\u00a0TVA imprimée\u00a0» vers «\u00a0Montant non taxable\u00a0».",

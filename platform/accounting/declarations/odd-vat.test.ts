@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { SettlementCandidate } from "../records/reconciliation";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 import { asCategory, type Movement, openMovements, statement } from "../testing/tellings";
@@ -195,4 +196,63 @@ test("a bill that was paid while its supplier is owed the same since the former 
   expect(await remarksOf(desk, "03")).toContainEqual(
     expect.stringMatching(/même somme.*600.€ \(Nettoyage du Port N-3\)/),
   );
+});
+
+test("what was paid too much and taken off the next bill is named with that one, whose VAT waits for it", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const invoices = [
+    bill({ ...numbered("A-1"), ...ofServices, date_facture: "02-10" }),
+    sale({ ...numbered("V-1"), ...ofServices, date_facture: "02-10" }),
+    sale({ ...numbered("V-2"), ...ofServices, date_facture: "02-11", receiver: { nom: "Musée" } }),
+    bill({ ...numbered("A-3"), ...ofServices, date_echeance: "03-31" }),
+    sale({ ...numbered("V-3"), ...ofServices, date_facture: "03-13" }),
+  ];
+  const ids: string[] = [];
+  for (const invoice of invoices) ids.push(await invoice.tell(desk));
+  const [bought, sold, other, nextBought = "", nextSold = ""] = ids;
+  const paid = [
+    [["02-12", "VIR MERLE", -600], bought],
+    [["02-20", "VIR MERLE", -600], bought],
+    [["02-21", "VIR LIBRAIRIE", 700], sold],
+    [["02-22", "VIR MUSEE", 650], other],
+    [["03-20", "VIR LIBRAIRIE", 500], nextSold],
+  ] as const;
+  const movements = await openMovements(
+    desk,
+    await statement(...paid.map(([movement]) => movement)).tell(desk),
+  );
+  for (const [place, txn_id] of movements.entries()) {
+    const [[, , amount], document_id] = paid[place] ?? [[], undefined];
+    const items = [{ role: "PAYMENT", document_id, amount_eur: Math.abs(amount ?? 0) }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+  await desk.approveAll();
+  const named = async (month: string) =>
+    (await remarksOf(desk, month)).flatMap(
+      (remark) =>
+        /^(Des clients|Factures encore dues).*? (\d+)\s€.*?\((.+?)\)/
+          .exec(remark)
+          ?.slice(1)
+          .join(" ") ?? [],
+    );
+  expect(await named("02")).toEqual(["Des clients 150 Librairie du Port V-1 et Musée V-2"]);
+  const [{ id: declaration_id } = { id: "" }] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM fiscal_declaration",
+  );
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  expect(await named("03")).toEqual([
+    "Factures encore dues 700 Quincaillerie Merle A-3 et Librairie du Port V-3",
+  ]);
+  for (const doc_id of [nextBought, nextSold]) {
+    const found = await desk.done("reconciliation_action", "FIND_TRANSACTIONS_FOR_DOC", { doc_id });
+    const [{ txn_id, amount_eur: amount }] = found.candidates as [SettlementCandidate];
+    const lignes = [{ type: "TXN", txn_id, amount }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  }
+  await desk.approveAll();
+  expect(await named("03")).toEqual([]);
+  // The month that was filed stays as it was.
+  expect(await desk.balances("^445[678]")).toEqual({ 44566: 100, 44571: -100 });
 });

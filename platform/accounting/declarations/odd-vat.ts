@@ -3,6 +3,7 @@ import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { billedDeposits } from "../qualification/awaited-deposits";
 import type { Named } from "../records/declarations";
+import { paidWithAnother } from "./paid-beyond";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
 /** What the books show as odd, where that changes the VAT of a period. */
@@ -105,6 +106,12 @@ const signs = {
       AND document.metadata #> '{answers,partial_payment}' IS NULL
       AND ${isVatOf("billed.source_doc_id = document.id")}
       AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`,
+  // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
+  paidWithAnother: `
+    SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount
+    FROM ${paidWithAnother} LEFT JOIN third_party party ON party.id = document.third_party_id
+    WHERE period.id = $1 AND part > 0 AND ${hasWaitingVat("document.id")}
+    ORDER BY document.doc_date, document.id`,
   beyondRates: `
     SELECT ${pieceName} AS name, document.id AS doc_id, vat - most AS amount
     FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date

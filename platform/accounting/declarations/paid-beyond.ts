@@ -2,25 +2,75 @@ import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
 import type { ReturnFacts } from "./return-facts";
+import { clientsPaidMore } from "./vat-remarks";
 
-/** What customers paid beyond their invoices until a day; a euro may come of rounding, or of a bank's fee. */
+const sold = "'FACTURE_CLIENT', 'ACOMPTE_CLIENT'";
+const bought = "'FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR'";
+
+/**
+ * In SQL: pieces for which more was paid than they ask for, with the day of the last payment. A euro may come of
+ * rounding, or of a bank's fee.
+ */
+const overpaid = (natures: string) => `(
+  WITH paid AS MATERIALIZED (
+    SELECT doc_id, max(value_date) AS day FROM document JOIN reconciliation_item item ON doc_id = document.id
+    JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
+    WHERE nature IN (${natures}) AND stage NOT IN ('rejected', 'cancelled')
+      AND ${answerSql("document", "booked_in_franchise")} IS DISTINCT FROM 'replaced'
+    GROUP BY doc_id, document.amount, stage
+    -- Large books are spared all that was paid to the cent.
+    HAVING stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(abs(txn.amount) > (
+      SELECT sum(amount) FROM reconciliation_item whole WHERE whole.group_id = recon.id)))
+  SELECT document.id, third_party_id, payment_sign(document) AS sign, doc_date, day, -open_balance_eur AS amount
+  FROM paid JOIN document ON document.id = doc_id
+  CROSS JOIN LATERAL (SELECT open_balance_eur FROM v_open_doc_balance open WHERE open.id = doc_id) AS balance
+  WHERE open_balance_eur < -1)`;
+
+/**
+ * In SQL: later pieces of the same party that were due until a day, or paid in part. Of one for which nobody has paid
+ * anything all has to be there: else he is just late.
+ */
+const unpaidSince = (until: string) => `
+  document JOIN v_open_doc_balance balance ON balance.id = document.id
+  CROSS JOIN LATERAL (SELECT coalesce(paid_on, due_date, doc_date + 30) AS expected_on) AS told
+  WHERE third_party_id = over.third_party_id AND payment_sign(document) = over.sign
+    AND nature IN (${sold}, ${bought}) AND is_ready(document) AND left_to_pay > 0
+    AND doc_date BETWEEN over.doc_date AND ${until} AND expected_on <= ${until}
+    AND (paid_on IS NOT NULL OR left_to_pay <= over.amount)`;
+
+/** In SQL: the return of an earlier period has named it, and who filed that one has read it. */
+const isNamedBefore = `EXISTS (
+  SELECT FROM fiscal_declaration JOIN period ON period.id = period_id, unnest(to_check) AS remark
+  WHERE end_date < $1 AND submitted_at IS NOT NULL AND starts_with(remark, $2) AND strpos(remark, told.name) > 0
+    AND named @> jsonb_build_array(jsonb_build_object('doc_id', over.id)))`;
+
+/** What customers paid beyond their invoices until a day. */
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<ReturnFacts["paid_beyond"][number]>(
-    `WITH paid AS MATERIALIZED (
-       SELECT doc_id, max(value_date) AS day FROM document JOIN reconciliation_item item ON doc_id = document.id
-       JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
-       WHERE nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND stage NOT IN ('rejected', 'cancelled')
-         AND ${answerSql("document", "booked_in_franchise")} IS DISTINCT FROM 'replaced'
-       GROUP BY doc_id, document.amount, stage
-       -- Large books are spared all that was paid to the cent.
-       HAVING stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(txn.amount > (
-         SELECT sum(amount) FROM reconciliation_item whole WHERE whole.group_id = recon.id)))
-     SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, doc_id, -open_balance_eur AS amount,
-       is_of_till(party.name) AS is_till
-     FROM paid JOIN document ON document.id = doc_id
-     CROSS JOIN LATERAL (SELECT open_balance_eur FROM v_open_doc_balance open WHERE open.id = doc_id) AS balance
-     LEFT JOIN third_party party ON party.id = third_party_id
-     WHERE open_balance_eur < -1 AND day <= $1
-     ORDER BY doc_date, document.id`,
-    [until],
+    `SELECT told.name, over.id AS doc_id, over.amount, is_of_till(party.name) AS is_till,
+       ${isNamedBefore} OR over.amount <= coalesce(
+         (SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known
+     FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
+     LEFT JOIN third_party party ON party.id = over.third_party_id
+     CROSS JOIN LATERAL (
+       SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name) AS told
+     WHERE day <= $1 ORDER BY over.doc_date, over.id`,
+    [until, clientsPaidMore],
   );
+
+/**
+ * In SQL, in the period in which it shows: pieces that look unpaid while their party's money went to another one. Of
+ * what was paid too much the oldest take their part first.
+ */
+export const paidWithAnother = `
+  period CROSS JOIN LATERAL (
+    SELECT third_party_id, sign, sum(amount) AS amount, min(doc_date) AS doc_date, max(day) AS day
+    FROM ${overpaid(`${sold}, ${bought}`)} AS piece
+    WHERE day <= end_date GROUP BY third_party_id, sign) AS over
+  CROSS JOIN LATERAL (
+    SELECT document.id, least(left_to_pay,
+        over.amount + left_to_pay - sum(left_to_pay) OVER (ORDER BY doc_date, document.id)) AS part,
+      greatest(expected_on, over.day) AS shown_on
+    FROM ${unpaidSince("end_date")}) AS open
+  JOIN document ON document.id = open.id AND original_currency IS NULL
+    AND shown_on BETWEEN start_date AND end_date`;

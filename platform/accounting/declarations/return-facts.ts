@@ -66,6 +66,8 @@ export interface ReturnFacts {
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
   readonly paid_beyond: readonly (Omit<BookedInFranchise, "vat"> & {
     readonly is_till: boolean;
+    /** An earlier return named it, or other invoices of that client wait for as much. */
+    readonly is_known: boolean;
   })[];
   /** Money that came in by mistake and wasn't given back: it may have been a sale. */
   readonly received_by_mistake: number;

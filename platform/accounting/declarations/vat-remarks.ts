@@ -229,7 +229,7 @@ export const payoutsBeyond = "Des versements dépassent";
 
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
-  const beyond = paid_beyond.filter(({ is_till }) => !is_till);
+  const beyond = paid_beyond.filter(({ is_till, is_known }) => !is_till && !is_known);
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&

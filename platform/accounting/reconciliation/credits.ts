@@ -27,7 +27,7 @@ const free = `CROSS JOIN LATERAL (
   CROSS JOIN LATERAL (
     SELECT greatest(least(payment.amount, -left_to_pay - beside), 0) AS spare) AS needless`;
 
-/** What the third party of a piece has paid, or got, beyond all that it was for. */
+/** What the third party of a piece has paid, or got, beyond all that it was for; of two payments of a piece the last was one too many. */
 export const findCredits = (tx: Reader, documentId: string) =>
   tx.all<Credit>(
     `SELECT txn.id, txn.label, value_date AS date,
@@ -43,7 +43,8 @@ export const findCredits = (tx: Reader, documentId: string) =>
      JOIN bank_transaction txn ON txn.id = txn_id
      JOIN document statement ON statement.id = txn.document_id
      WHERE piece.id = $1 AND counts(statement)
-     GROUP BY txn.id, recon.id HAVING sum(beside + spare) > 0 ORDER BY date, txn.id`,
+     GROUP BY txn.id, recon.id HAVING sum(beside + spare) > 0
+     ORDER BY min(paid.doc_date), date DESC, txn.id`,
     [documentId],
   );
 
