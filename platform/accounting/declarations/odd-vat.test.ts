@@ -20,6 +20,14 @@ const lessDeposit = {
     },
   ],
 };
+/** Nothing is left to pay, nor any VAT. */
+const allDeposit = {
+  montants: taxed(0),
+  lignes_economiques: lessDeposit.lignes_economiques.map((line) => ({
+    ...line,
+    montant_ht: Math.sign(line.montant_ht) * 300,
+  })),
+};
 
 async function remarksOf({ books, done, year }: Bookkeeping, month: string): Promise<string[]> {
   const [period] = await books.rows<{ id: string }>(
@@ -48,7 +56,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
       montants: { ttc: 1000, has_taxes: false, montant_non_taxable: 1000 },
       lignes_economiques: lessDeposit.lignes_economiques.map(({ taux_tva, ...line }) => line),
     }),
-    sale({ ...numbered("V-1"), ...lessDeposit }),
+    sale({ ...numbered("V-1"), ...allDeposit }),
     sale({ ...numbered("V-2"), ...ofServices, receiver: { nom: "Mairie" } }),
     // Read with a rate that its own VAT denies.
     bill({

@@ -24,7 +24,7 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
   SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
   FROM (
     SELECT max(ARRAY[${pieceName}, document.id])
-        FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND vat <> 0) AS piece,
+        FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND bears_vat) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
       coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
@@ -34,8 +34,12 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
     CROSS JOIN LATERAL (SELECT coalesce(line.third_party_id, document.third_party_id) AS party_id,
       ${side === "credit" ? "credit - debit" : "debit - credit"} AS turned) AS own
     CROSS JOIN LATERAL (
-      SELECT sum(debit - credit) AS vat FROM journal_entry_line
-      WHERE header_id = header.id AND account_code LIKE '445%') AS taxed
+      -- A deposit of the whole price takes off all VAT: then the paper alone tells that there was some.
+      SELECT sum(debit - credit) FILTER (WHERE account_code LIKE '445%') <> 0
+        OR NOT bool_or(account_code ~ '^4(0[14]|11|45)') AND EXISTS (
+          SELECT FROM source_file WHERE source_file.id = source_file_id
+            AND extract_json @> '{"montants": {"has_taxes": true}}') AS bears_vat
+      FROM journal_entry_line WHERE header_id = header.id) AS taxed
     LEFT JOIN third_party party ON party.id = party_id
     WHERE period.id = $1 GROUP BY party_id) AS deposit
   WHERE party_id IS NOT NULL AND piece IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
