@@ -36,23 +36,24 @@ async function pay(month: string, montant: number, actor: "USER" | "LLM" = "USER
 }
 
 test.each([
-  ["before", "USER"],
-  ["after", "USER"],
-  ["after", "LLM"],
+  ["before", "USER", 600],
+  ["after", "USER", 600],
+  ["after", "LLM", 600],
+  ["before", "USER", 0],
 ] as const)(
-  "a garage's payment takes the place of its insurer's, told %s that one was approved, by the %s",
-  async (moment, actor) => {
+  "a garage's payment takes the place of its insurer's, told %s that one was approved, by the %s, after %i € of VAT",
+  async (moment, actor, vat) => {
     const repair = await desk.invoice({
       accounting_category: "entretien_reparation",
       repair_details: { vehicle_type: "vu" },
       sender: { nom: "Carrosserie Quere" },
       montants: taxed(3000),
     });
-    await pay("08", 600);
+    if (vat > 0) await pay("08", vat);
     const lignes = [{ type: "INSURER", amount: 3000 }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes });
     if (moment === "after") await desk.approveAll();
-    await pay("09", 3000, actor);
+    await pay("09", 3600 - vat, actor);
     await desk.approveAll();
     expect(await desk.balances()).toEqual({ 44566: 600, 512: -3600, 615: 3000 });
     expect(await desk.questionsOf(repair)).toEqual([]);

@@ -8,8 +8,8 @@ import type { Item } from "../reconciliation/items";
 import { todayIso } from "../records/days";
 
 /**
- * An insurer was said to have paid a garage, which gets just that from the company now: he pays the company instead, and
- * his money would be its income twice.
+ * An insurer was said to have paid a garage, which gets that from the company now, alone or with the rest: he pays the
+ * company instead, and his money would be its income twice.
  */
 export async function replaceInsurer(
   call: ChangeCall,
@@ -23,10 +23,10 @@ export async function replaceInsurer(
     const insured = await tx.first<{ id: string }>(
       `SELECT recon.id FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id
        JOIN document ON document.id = doc_id
-       WHERE source_kind = 'INSURER' AND doc_id = $1 AND item.amount = $2
-         AND NOT ${isLeaving("recon.metadata->>'entry_id'")}
-         AND $2 + (SELECT sum(amount) FROM v_doc_payment
-           WHERE doc_id = $1 AND group_id IS DISTINCT FROM $3) > document.amount
+       CROSS JOIN LATERAL (SELECT $2 + sum(amount) AS paid FROM v_doc_payment
+         WHERE doc_id = $1 AND group_id IS DISTINCT FROM $3) AS with_this
+       WHERE source_kind = 'INSURER' AND doc_id = $1 AND NOT ${isLeaving("recon.metadata->>'entry_id'")}
+         AND (item.amount = $2 AND paid > document.amount OR paid - item.amount = document.amount)
        LIMIT 1`,
       [doc_id, amount, movement.group_id],
     );

@@ -160,9 +160,9 @@ export const pieceName = ({ party, number, file, id }: PayablePiece) =>
 export const isBilled = ({ nature, party }: Pick<PayablePiece, "nature" | "party">) =>
   nature === "FACTURE_CLIENT" && !isOfTill(party);
 
-/** Told as paid by an insurer, it may be what the company pays now. */
+/** What was told as paid by an insurer is open again: it may be what the company pays now. */
 export const isInsured = ({ open, insured }: Pick<PayablePiece, "open" | "insured">) =>
-  open > 0 && open === insured;
+  open > 0 && Boolean(insured);
 
 /** Debts of the former books, which have no piece, bear the id of who owes them. */
 export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");

@@ -1,4 +1,4 @@
-import { subtract, toCents, toEuros } from "../records/money";
+import { add, subtract, toCents, toEuros } from "../records/money";
 import { isFormerDebt, type Movement, type PaidPiece, type PayablePiece } from "./known";
 
 interface Read {
@@ -14,25 +14,39 @@ export function payablePieces(
   const { id: asked, amount } = movement;
   const own = new Set(paid.filter(({ movements }) => movements[asked]).map(({ id }) => id));
   const known = new Set(open.map(({ id }) => id));
+  const repairs = paid.filter(({ insured }) => insured);
   return [
     // What was paid too much only comes back.
-    ...open.filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id)),
+    ...open
+      .filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id))
+      .map((piece) => {
+        const repair = repairs.find(({ id }) => id === piece.id);
+        return repair && isInsteadOfInsurer(repair, movement, piece.open)
+          ? stillOwed(piece, repair)
+          : piece;
+      }),
     ...paid
       .filter((piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id))
-      .map((piece) => (isInsteadOfInsurer(piece, movement) ? stillOwed(piece) : piece)),
+      .map((piece) => (isInsteadOfInsurer(piece, movement) ? stillOwed(piece, piece) : piece)),
   ];
 }
 
-/** Its insurer pays the company, which pays the garage itself. */
+/** Its insurer pays the company, which pays the garage itself: that alone, or with what is open besides. */
 const isInsteadOfInsurer = (
   { insured, movements }: PaidPiece,
   { id, amount }: Pick<Movement, "id" | "amount">,
-) => insured === -amount && !movements[id];
+  open = 0,
+) => Boolean(insured) && withInsured(open, insured) === -amount && !movements[id];
 
-const stillOwed = (piece: PaidPiece): PaidPiece => {
-  const open = piece.insured ?? 0;
-  return { ...piece, open, paid: toEuros(subtract(toCents(piece.paid), toCents(open))) };
-};
+const withInsured = (open: number, insured: PaidPiece["insured"]) =>
+  toEuros(add(toCents(open), toCents(insured ?? 0)));
+
+const stillOwed = <Piece extends PayablePiece>(piece: Piece, { insured }: PaidPiece): Piece => ({
+  ...piece,
+  insured,
+  open: withInsured(piece.open, insured),
+  paid: toEuros(subtract(toCents(piece.paid), toCents(insured ?? 0))),
+});
 
 function mayBeFor(piece: PaidPiece, { id, amount }: Pick<Movement, "id" | "amount">): boolean {
   if (id in piece.movements || isInsteadOfInsurer(piece, { id, amount })) return true;
