@@ -209,21 +209,29 @@ test("a bill that was paid while its supplier is owed the same since the former 
 test("what was paid too much and taken off the next bill is named with that one, whose VAT waits for it", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
+  const museum = { nom: "Musée" };
   const invoices = [
     bill({ ...numbered("A-1"), ...ofServices, date_facture: "02-10" }),
     sale({ ...numbered("V-1"), ...ofServices, date_facture: "02-10" }),
-    sale({ ...numbered("V-2"), ...ofServices, date_facture: "02-11", receiver: { nom: "Musée" } }),
+    sale({ ...numbered("V-2"), ...ofServices, date_facture: "02-11", receiver: museum }),
     bill({ ...numbered("A-3"), ...ofServices, date_echeance: "03-31" }),
     sale({ ...numbered("V-3"), ...ofServices, date_facture: "03-13" }),
+    sale({ ...numbered("V-4"), ...ofServices, date_facture: "02-12", receiver: museum }),
+    // He took off one of two such sums.
+    sale({
+      ...{ ...numbered("V-5"), ...ofServices, date_facture: "02-13", receiver: museum },
+      ...{ montants: taxed(50), date_echeance: "02-25" },
+    }),
   ];
   const ids: string[] = [];
   for (const invoice of invoices) ids.push(await invoice.tell(desk));
-  const [bought, sold, other, nextBought = "", nextSold = ""] = ids;
+  const [bought, sold, other, nextBought = "", nextSold = "", another] = ids;
   const paid = [
     [["02-12", "VIR MERLE", -600], bought],
     [["02-20", "VIR MERLE", -600], bought],
     [["02-21", "VIR LIBRAIRIE", 700], sold],
-    [["02-22", "VIR MUSEE", 650], other],
+    [["02-22", "VIR MUSEE", 660], other],
+    [["02-23", "VIR MUSEE", 660], another],
     [["03-20", "VIR LIBRAIRIE", 500], nextSold],
   ] as const;
   const movements = await openMovements(
@@ -245,7 +253,10 @@ test("what was paid too much and taken off the next bill is named with that one,
           ?.slice(1)
           .join(" ") ?? [],
     );
-  expect(await named("02")).toEqual(["Des clients 150 Librairie du Port V-1 et Musée V-2"]);
+  expect(await named("02")).toEqual([
+    "Des clients 160 Librairie du Port V-1 et Musée V-4",
+    "Factures encore dues 60 Musée V-5",
+  ]);
   const [{ id: declaration_id } = { id: "" }] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM fiscal_declaration",
   );
@@ -261,6 +272,6 @@ test("what was paid too much and taken off the next bill is named with that one,
   }
   await desk.approveAll();
   expect(await named("03")).toEqual([]);
-  // The month that was filed stays as it was.
-  expect(await desk.balances("^445[678]")).toEqual({ 44566: 100, 44571: -100 });
+  // The month that was filed stays as it was, and the museum still owes its last invoice.
+  expect(await desk.balances("^445[678]")).toEqual({ 4458: -10, 44566: 100, 44571: -100 });
 });

@@ -48,8 +48,8 @@ const isNamedBefore = `EXISTS (
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<ReturnFacts["paid_beyond"][number]>(
     `SELECT told.name, over.id AS doc_id, over.amount, is_of_till(party.name) AS is_till,
-       ${isNamedBefore} OR over.amount <= coalesce(
-         (SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known
+       ${isNamedBefore} OR sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
+         <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (
