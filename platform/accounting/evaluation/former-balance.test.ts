@@ -17,14 +17,15 @@ const ibans = [
 ];
 type Line = readonly [day: string, amount: number];
 
+const line = (on: string, montant: number, more: object) => ({
+  date_operation: `${desk.year}-${on}`,
+  sens: montant < 0 ? "DEBIT" : "CREDIT",
+  montant: Math.abs(montant),
+  ...more,
+});
+
 /** A file that tells its closing balance alone. */
 const statement = (iban: string, movements: readonly Line[], [day, amount]: Line) => {
-  const line = (on: string, montant: number, more: object) => ({
-    date_operation: `${desk.year}-${on}`,
-    sens: montant < 0 ? "DEBIT" : "CREDIT",
-    montant: Math.abs(montant),
-    ...more,
-  });
   return desk.bring("RELEVE_BANCAIRE", {
     iban,
     operations: [
@@ -58,18 +59,12 @@ test.each<[what: string, lines: readonly Line[], closing: Line, before: Line, ga
 test("a statement that doesn't begin where the last one ended says so, until what lies between has come", async () => {
   const iban = "IT60X0542811101000000123456";
   const part = async (day: string, opening: number, moved: number) => {
-    const line = (montant: number, more: object) => ({
-      date_operation: `${desk.year}-${day}`,
-      sens: montant < 0 ? "DEBIT" : "CREDIT",
-      montant: Math.abs(montant),
-      ...more,
-    });
     return desk.bring("RELEVE_BANCAIRE", {
       iban,
       operations: [
-        line(opening, { type: "SOLDE", libelle: "Solde initial" }),
-        line(moved, { type: "MOUVEMENT", libelle: `FRAIS TENUE DE COMPTE ${day}` }),
-        line(opening + moved, { type: "SOLDE", libelle: "Solde final" }),
+        line(day, opening, { type: "SOLDE", libelle: "Solde initial" }),
+        line(day, moved, { type: "MOUVEMENT", libelle: `FRAIS TENUE DE COMPTE ${day}` }),
+        line(day, opening + moved, { type: "SOLDE", libelle: "Solde final" }),
       ],
     });
   };
