@@ -1,7 +1,7 @@
 import { For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
 import { companyFiguresSql } from "./figures-sql";
-import { dueDistanceLabel, formatCompactAmount, formatDueDistance } from "./format";
+import { dueDistanceLabel, formatCompactAmount, formatDueDistance, otherIncome } from "./format";
 
 /** How the exercise goes, and what is due next. */
 export function CompanyFigures(props: { today: string }) {
@@ -21,6 +21,10 @@ export function CompanyFigures(props: { today: string }) {
       : formatCompactAmount(tva_payable ?? undefined, reading.isWaiting());
   };
   const ofYear = (name: string) => [name, figures()?.year].filter(Boolean).join(" ");
+  const beside = () => {
+    const year = figures();
+    return year && otherIncome(year);
+  };
   const due = () => figures()?.next_due_date ?? undefined;
   const cells = (): readonly (readonly [value: string, label: string])[] => [
     [amount("revenue"), ofYear("CA")],
@@ -51,6 +55,13 @@ export function CompanyFigures(props: { today: string }) {
           )}
         </For>
       </div>
+      <Show when={beside()}>
+        {(income) => (
+          <p data-slot="start-note">
+            Le résultat compte aussi {income()} de produits hors chiffre d’affaires.
+          </p>
+        )}
+      </Show>
       <Show when={figures()?.is_provisional}>
         <p data-slot="start-note">
           CA, charges et résultat sans les écritures qui attendent votre validation.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dueDistanceLabel, formatCompactAmount, formatDueDistance } from "./format";
+import { dueDistanceLabel, formatCompactAmount, formatDueDistance, otherIncome } from "./format";
 
 test.each([
   [undefined, "—"],
@@ -22,4 +22,13 @@ test.each([
 ])("%s is due in %s", (day, distance, label) => {
   const today = "2026-11-12";
   expect([formatDueDistance(day, today), dueDistanceLabel(day, today)]).toEqual([distance, label]);
+});
+
+test.each([
+  [{ revenue: 0, expenses: 11_800, result: -8_800 }, "3 k€"],
+  // Two euros of interest change nothing of what is shown.
+  [{ revenue: 20_000, expenses: 12_000, result: 8_002 }, undefined],
+  [{ revenue: null, expenses: null, result: null }, undefined],
+])("%o has %s beside its sales", (figures, income) => {
+  expect(otherIncome(figures)?.replace(/\s/g, " ")).toBe(income);
 });

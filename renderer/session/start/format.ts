@@ -18,6 +18,21 @@ export function formatCompactAmount(value: number | undefined, isLoading = false
   return euros === "0" ? "0\u00a0€" : `${sign}${euros}\u00a0€`;
 }
 
+interface YearFigures {
+  readonly revenue: number | null;
+  readonly expenses: number | null;
+  readonly result: number | null;
+}
+
+/** What the result counts beside sales (an insurer's money, aid), where the figures seem not to add up without it. */
+export function otherIncome({ revenue, expenses, result }: YearFigures): string | undefined {
+  if (revenue === null || expenses === null || result === null) return undefined;
+  const left = revenue - expenses;
+  return formatCompactAmount(left) === formatCompactAmount(result)
+    ? undefined
+    : formatCompactAmount(result - left);
+}
+
 export function formatDueDistance(day: string | undefined, today: string, isLoading = false) {
   if (!day) return isLoading ? WAITING : NONE;
   const days = daysBetween(today, day);
