@@ -3,7 +3,7 @@ import { addDays, type Day, formatDay } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { groupBy } from "../records/group";
 import { formatAmount, toCents } from "../records/money";
-import { monthLabel } from "../records/months";
+import { monthLabel, restOfMonthLabel } from "../records/months";
 import type { PeriodType } from "../records/periods";
 import type { Choice, IssueCode } from "../records/workflow-actions";
 
@@ -146,10 +146,11 @@ export function monthsText(months: readonly Place[]): string {
 /** What lacks as a whole is told first, with all of its months. */
 function monthSentences(missing: readonly MissingWork[]): string[] {
   return [...groupBy(missing, ({ kind, id }) => `${kind} ${id}`).values()].flatMap((months) => {
-    const [first] = months;
+    const [first, another] = months;
     const named = monthsText(months);
     if (first?.kind === "statement") {
-      return `Les relevés de «\u00a0${first.name}\u00a0» manquent\u00a0: ${named}.`;
+      const rest = restOfMonthLabel(first.first_day ?? "", first.last_day ?? "");
+      return `Les relevés de «\u00a0${first.name}\u00a0» manquent\u00a0: ${another ? named : rest}.`;
     }
     return `Les comptes tenus ailleurs manquent\u00a0: ${named}. Reprenez-les, ou importez leurs pièces.`;
   });

@@ -91,6 +91,7 @@ export function daysBetween(from: Day, to: Day): number {
 }
 
 export const later = (one: Day, other: Day): Day => (one > other ? one : other);
+export const earlier = (one: Day, other: Day): Day => (one < other ? one : other);
 
 /** Both days included, each month of 30 days. */
 export function accountingDays(start: Day, end: Day): number {

@@ -26,3 +26,10 @@ export const shortMonthNames: readonly string[] = [
 /** "mars 2025", of a day or of "2025-03". */
 export const monthLabel = (day: string) =>
   `${monthNames[Number(day.slice(5, 7)) - 1]} ${day.slice(0, 4)}`;
+
+/** "mars 2025", or "du 16 au 31 mars 2025" of what begins amid a month and ends with it. */
+export function restOfMonthLabel(first: string, last: string): string {
+  const begin = Number(first.slice(8, 10));
+  if (begin <= 1) return monthLabel(first);
+  return `du ${begin} au ${Number(last.slice(8, 10))} ${monthLabel(last)}`;
+}

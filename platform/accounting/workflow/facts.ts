@@ -80,6 +80,8 @@ export interface StatementRecord {
   /** Days of its first and its last movement. */
   readonly first: Day;
   readonly last: Day;
+  /** Of an account's last statement, the day of the last balance that it prints. */
+  readonly balance_on?: Day | null;
   /** Euros before its first movement, of an account's first statement that prints a balance. */
   readonly opens_with?: number | null;
   /** As printed, in euros; read only where months lie between it and another statement. */
@@ -97,6 +99,8 @@ export interface AccountRecord {
   readonly off_since: Day | null;
   /** Day on which it was told, if it took the place of one whose statements the books held by then. */
   readonly told_since: Day | null;
+  /** Days between two movements of its last three months, at most. */
+  readonly longest_pause?: number | null;
   /** In the order of their days. */
   readonly statements: readonly StatementRecord[];
 }

@@ -3,7 +3,7 @@ import { questionOf } from "../records/blockings";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, formatAmount, toCents } from "../records/money";
-import { monthLabel } from "../records/months";
+import { restOfMonthLabel } from "../records/months";
 import type { IssueExample, IssueView, WorkflowIssue } from "../records/workflow-actions";
 import type { Matter } from "./facts";
 
@@ -45,12 +45,15 @@ function statementIssue(code: WorkflowIssue["code"], missing: readonly Matter[])
     code,
     entity_ids: accounts.map(([id]) => id),
     examples: accounts.map(([id, months]) => ({
-      text: `${months[0]?.name} : ${months.map(({ first_day }) => monthLabel(first_day ?? "")).join(", ")}`,
+      text: `${months[0]?.name} : ${months.map(monthOf).join(", ")}`,
       entity_type: "bank_account",
       entity_id: id,
     })),
   };
 }
+
+const monthOf = ({ first_day, last_day }: Matter) =>
+  restOfMonthLabel(first_day ?? "", last_day ?? "");
 
 const examplesOf = (matter: Matter): readonly IssueExample[] =>
   matter.kind === "till" && !matter.document_id ? ofTill(matter) : [exampleOf(matter)];

@@ -248,14 +248,16 @@ const accounts = `
   SELECT account.id, account_name(account) AS label, coalesce(fec_account, '512') AS code, off_since, coalesce(statements, '[]') AS statements,
     CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
       AND EXISTS (SELECT FROM bank_account other WHERE other.id <> account.id AND other.off_since IS NOT NULL)
-    THEN account.created_at::date END AS told_since
+    THEN account.created_at::date END AS told_since,
+    (SELECT max(pause) FROM (
+      SELECT value_date - lag(value_date) OVER (ORDER BY value_date) AS pause FROM bank_transaction
+      WHERE bank_account_id = account.id AND value_date > told.last - 92) AS moved) AS longest_pause
   FROM bank_account account LEFT JOIN (
-    SELECT bank_account_id, jsonb_agg(jsonb_build_object('first', first,
+    SELECT bank_account_id, max(last) AS last, jsonb_agg(jsonb_build_object('first', first,
       'opens_with', CASE WHEN before IS NULL THEN opens_with(statement.document_id) END,
-      -- Its last months may be quiet: their balance is told, but a day of the first half may be that of its printing.
-      'last', CASE WHEN after IS NULL THEN greatest(last, (
-        SELECT max(day) - 15 FROM v_printed_balance balance
-        WHERE balance.document_id = statement.document_id)) ELSE last END,
+      'last', last,
+      'balance_on', CASE WHEN after IS NULL THEN (
+        SELECT max(day) FROM v_printed_balance balance WHERE balance.document_id = statement.document_id) END,
       -- Only where a whole month lies before or behind it: balances are slow to read.
       'balances', CASE WHEN greatest(date_trunc('month', first) - date_trunc('month', before),
           date_trunc('month', after) - date_trunc('month', last)) > '32 days' THEN (

@@ -647,32 +647,59 @@ test("what was not filed is still to file once its exercise is closed", () => {
   ]);
 });
 
-test.each<[what: string, statements: readonly (readonly [string, string])[], missing: string[]]>([
-  ["nothing came yet", [], ["2026-01", "2026-02", "2026-03"]],
+test.each<
+  [
+    what: string,
+    statements: readonly (readonly [first: string, last: string, balance_on?: string])[],
+    missing: string[],
+    longest_pause?: number,
+  ]
+>([
+  ["nothing came yet", [], ["2026-01-01", "2026-02-01", "2026-03-01"]],
   ["a quarter in one, quiet in its middle", [["2026-01-04", "2026-03-20"]], []],
-  ["an account opened in February", [["2026-02-11", "2026-02-27"]], ["2026-03"]],
+  ["an account opened in February", [["2026-02-11", "2026-02-27"]], ["2026-03-01"]],
   [
     "one month was left out",
     [
       ["2025-12-02", "2026-01-30"],
       ["2026-03-02", "2026-03-30"],
     ],
-    ["2026-02"],
+    ["2026-02-01"],
   ],
-])("statements: %s", (_, statements, missing) => {
-  const told = statements.map(([first, last]) => ({ first, last }));
+  ["an export of half a busy month", [["2026-01-02", "2026-03-15"]], ["2026-03-16"], 6],
+  ["an export of an account that often rests so long", [["2026-01-02", "2026-03-15"]], [], 18],
+  ["printed amid a month", [["2026-01-02", "2026-03-13", "2026-03-15"]], ["2026-03-16"], 18],
+  ["closed on the 28th", [["2026-01-02", "2026-03-27", "2026-03-28"]], [], 2],
+  ["quiet at its end", [["2026-01-02", "2026-03-12", "2026-03-31"]], [], 6],
+  ["from the 5th to the 4th", [["2026-01-05", "2026-03-04"]], ["2026-03-05"], 6],
+  ["printed in the next month", [["2026-01-05", "2026-02-26", "2026-03-09"]], ["2026-03-01"], 6],
+  [
+    "half a month, and whole ones since",
+    [
+      ["2026-01-02", "2026-01-15"],
+      ["2026-02-01", "2026-03-30"],
+    ],
+    [],
+    6,
+  ],
+])("statements: %s", (_, statements, missing, longest_pause) => {
+  const told = statements.map(([first, last, balance_on]) => ({ first, last, balance_on }));
   const account = { id: "ba", label: "Compte courant", off_since: null, told_since: null };
-  const accounts = [{ ...account, statements: told }];
+  const accounts = [{ ...account, statements: told, longest_pause }];
   const found = missingStatements(facts({ periods: [period("2026")], accounts }));
-  expect(found.map(({ first_day }) => first_day?.slice(0, 7))).toEqual(missing);
+  expect(found.map(({ first_day }) => first_day)).toEqual(missing);
 });
 
 test("an account that was closed has statements until then", () => {
-  const statements = [{ first: "2026-01-02", last: "2026-01-30" }];
-  const account = { id: "ba", label: "Ancien compte", told_since: null, statements };
-  const off = { ...account, off_since: "2026-03-01" };
-  const found = missingStatements(facts({ periods: [period("2026")], accounts: [off] }));
-  expect(found.map(({ first_day }) => first_day)).toEqual(["2026-02-01"]);
+  const account = { id: "ba", label: "Ancien compte", told_since: null, longest_pause: 4 };
+  const missing = (last: string, off_since: string) => {
+    const off = { ...account, off_since, statements: [{ first: "2026-01-02", last }] };
+    const found = missingStatements(facts({ periods: [period("2026")], accounts: [off] }));
+    return found.map(({ first_day, last_day }) => `${first_day} ${last_day}`);
+  };
+  expect(missing("2026-01-30", "2026-03-01")).toEqual(["2026-02-01 2026-02-28"]);
+  expect(missing("2026-02-13", "2026-02-17")).toEqual([]);
+  expect(missing("2026-02-03", "2026-02-17")).toEqual(["2026-02-04 2026-02-16"]);
 });
 
 test.each<

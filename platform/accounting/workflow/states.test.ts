@@ -173,6 +173,30 @@ test("months without movement, for which the bank sends nothing, aren't asked fo
   );
 });
 
+test("an export of half a month doesn't tell that month, until its other half comes", async () => {
+  const month = `${desk.year}-12`;
+  const half = (...days: readonly number[]) =>
+    desk.bring("RELEVE_BANCAIRE", {
+      iban: "FR7630006000011234567890189",
+      operations: days.map((day) => ({
+        type: "MOUVEMENT",
+        date_operation: `${month}-${day}`,
+        libelle: `CB ${day}`,
+        sens: "DEBIT",
+        montant: day,
+      })),
+    });
+  const asked = async () => {
+    const period_id = await periodOf(`TVA décembre ${desk.year}`);
+    const { presentation } = await desk.books.done("workflow_status", { period_id });
+    return JSON.stringify(presentation).match(/: (du 1[^"]*)"/)?.[1];
+  };
+  await half(10, 12, 15);
+  expect(await asked()).toBe(`du 16 au 31 décembre ${desk.year}`);
+  await half(17, 22, 28);
+  expect(await asked()).toBeUndefined();
+});
+
 test("accounts that the owner calls the same are told apart where their statements are asked for", async () => {
   const context = { reason: "Deux banques" };
   for (const iban of ["FR7630006000011234567890189", "FR7630004000031234567890143"]) {
