@@ -24,6 +24,16 @@ const ways: Readonly<Record<string, (desk: Bookkeeping) => Promise<unknown>>> = 
     const date_piece = `${desk.year}-07-01`;
     await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
   },
+  "balances in one sum": async (desk) => {
+    const lignes = [
+      { compte: "411", debit: 5 * owed },
+      { compte: "4458", credit: 1200 },
+      { compte: "101", credit: 6000 },
+    ];
+    const told = { date_piece: `${desk.year}-07-01`, libelle: "Balance", justification: "Balance" };
+    await desk.done("od_manual_action", "CREATE", { type_od: "soldes_depart", ...told, lignes });
+    await desk.approveAll();
+  },
 };
 
 test.each(Object.entries(ways))(

@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { allOf } from "../manual-entries/entry-remarks";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import type { Matter } from "./facts";
@@ -54,6 +55,8 @@ export async function formerPayments(tx: Reader): Promise<readonly Matter[]> {
 
 function mayPay({ label, amount }: Told, { name, is_client, open }: Debt): boolean {
   const size = Math.abs(amount);
-  const isNamed = namedBy(label, { thirdParty: name }) !== undefined;
+  // Balances in one sum don't tell who owes it: anybody may.
+  const isAnybody = name === allOf(is_client ? "411" : "401");
+  const isNamed = isAnybody || namedBy(label, { thirdParty: name }) !== undefined;
   return is_client === amount > 0 && (open === size || (open > size && isNamed));
 }
