@@ -54,6 +54,7 @@ const ofAnyone = told(`
   CESSION DAILLY 12 | + | dailly, effet, escompte | concours_bancaires_courants | 519
   REMB DAILLY 12 | - | dailly, effet | concours_bancaires_courants | 519
   VIR LION FACTOR | + | affacturage, factor | affacturage | 467
+  PRLV LION FACTOR COMMISSION | - | commission, frais | services_bancaires | 627
   VIR VERS COMPTE A TERME | - | dépôt à terme, placement, épargne | immo_autres_creances_immobilisees | 276
   SOUSCRIPTION PARTS SOCIALES | - | parts sociales, parts, banque | immo_autres_titres | 271
   ACHAT TITRES … | - | parts, actions, titres | immo_autres_titres | 271

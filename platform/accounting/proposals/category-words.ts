@@ -25,9 +25,12 @@ const groupWords =
   "^(?=.*\\b(groupe|holding|filiale)\\b).*\\b(avances?|tresorerie|pret)\\b|\\b(convention|avances?) de tresorerie\\b|\\bis integration\\b|\\bintegration fiscale\\b";
 const partnersAccount = "(de |du |en )?(cca|comptes? courants?)\\b";
 
+const factor = "\\b(factor|affacturage)\\b";
+const factorsFee = "\\b(frais|com(missions?)?)\\b";
+
 /** What banks write alike, whichever way the money goes. */
 const eitherWay: Readonly<Record<string, RegExp>> = {
-  affacturage: /\b(factor|affacturage)\b/,
+  affacturage: new RegExp(factor),
   avance_remboursable: /\bavances? remboursables?\b|\bbpi\w*\b.*\bavances?\b/,
   concours_bancaires_courants: /\bdailly\b|\bescompte\b.*\beffets?\b/,
   depot_garantie_recu: leaseDepositWords,
@@ -65,10 +68,14 @@ const toOthers =
  * words may come from somebody else: "VIR REMB FRAIS".
  */
 const paidWords: Readonly<Record<string, RegExp>> = {
+  // What he takes for himself is no advance that goes back.
+  affacturage: new RegExp(`^(?!.*${factorsFee}).*${factor}`),
   avance_groupe: new RegExp(`${groupWords}|\\bavances? ${partnersAccount}`),
   assurance:
     /\bassur(ances?)?\b(?! (maladie|retraite|vie)\b)|\b(rcp|rc pro|responsabilite civile|multirisque|iard|hiscox)\b|\b(prlv|prelevement)\b.*\bprime\b/,
-  services_bancaires: new RegExp(`${bankFee}|\\bfrais bancaires\\b|\\bdont tva\\b`),
+  services_bancaires: new RegExp(
+    `${bankFee}|\\bfrais bancaires\\b|\\bdont tva\\b|^(?=.*${factor}).*${factorsFee}`,
+  ),
   // Who has a garage's bill paid by his insurer sends it the VAT: "TVA FACTURE F26-70350".
   tva_paiement: new RegExp(
     `^(?!${toOthers})(?!.*\\btva (sur )?(f(a|ac|act|actures?)?\\b|f[a-z]?\\d))(?!.*\\b(majorations?|penalites?|retard|import\\w*|douanes?)\\b).*((?<!\\bdont )\\btva\\d?\\b|ca3\\b|ca12\\b)`,
