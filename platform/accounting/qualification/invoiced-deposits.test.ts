@@ -11,12 +11,14 @@ interface Paper {
   readonly month: number;
   readonly ht: number;
   readonly less?: readonly [text: string, ht: number];
+  /** Deposits that come to it. */
+  readonly times?: number;
   readonly category?: string;
 }
 
 /** Brings an invoice, and says whether it asks what it takes off. */
 async function begin({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper) {
-  const { number, month, ht, less, category = "travaux" } = paper;
+  const { number, month, ht, less, times = 1, category = "travaux" } = paper;
   const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
   const id = await desk.bring(`${kind}_${side}`, {
     numero_facture: number,
@@ -27,12 +29,12 @@ async function begin({ kind = "FACTURE", side = "CLIENT", ...paper }: Paper) {
     ...(less && {
       lignes_economiques: [
         { montant_ht: ht, taux_tva: "20.00" },
-        {
+        ...Array.from({ length: times }, () => ({
           description: less[0],
-          montant_ht: -less[1],
+          montant_ht: -less[1] / times,
           taux_tva: "20.00",
           accounting_category: "acompte_fournisseur",
-        },
+        })),
       ],
     }),
   });
@@ -221,6 +223,21 @@ test.each([
     expect(await desk.balances()).toEqual(side === "CLIENT" ? sales : purchases);
   },
 );
+
+test("of two deposits one was paid by the time the invoice was approved, and the other one is asked about", async () => {
+  const first = await pay(3, 720);
+  const { id } = await begin({ ...quoted, times: 2 });
+  await first(id);
+  await desk.approveAll();
+  const second = await pay(4, 720);
+  const [asked] = await desk.questionsOf(id);
+  expect(asked?.description).toMatch(/ 720,00.€ .* payé sans facture d’acompte/);
+  await answer(id, "deposit_changed", "again");
+  await second(id);
+  await (await pay(6, 3360))(id);
+  await desk.approveAll();
+  expect(await desk.balances()).toEqual(purchases);
+});
 
 test.each([
   ["FACTURE", "waits"],

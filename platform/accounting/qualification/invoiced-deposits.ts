@@ -311,11 +311,15 @@ export const invoicedDepositTies: TiesOf = (changed) => [
 
 /** Of an approved invoice whose deposit was taken for one with a bill: a statement that came since tells otherwise. */
 export async function paidDepositQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
-  const { read, answers } = piece;
-  if (read.kind !== "invoice" || !read.lines.some(takesOff) || answers.deposit_invoiced) return [];
+  const { facts, answers } = piece;
+  const told = answers.deposit_invoiced;
+  if (facts.kind !== "invoice" || !facts.lines.some(takesOff)) return [];
+  if (told && told.answer !== onlyPaid) return [];
   const found = await billedBefore(tx, piece);
   if (found?.answer !== onlyPaid) return [];
-  const deposits = read.lines
+  // Of several deposits some were known as paid before.
+  if (told && found.payments.every((id) => told.about?.includes(id))) return [];
+  const deposits = facts.lines
     .filter(takesOff)
     .flatMap(({ net, vat }) => [negate(net), negate(vat)]);
   return [
