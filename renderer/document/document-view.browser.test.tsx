@@ -1298,6 +1298,32 @@ test.each([
   );
 });
 
+test.each([
+  [-117.6, true],
+  [-100, false],
+])("%d € paid of 120 leave a discount: %s", async (amount, isOffered) => {
+  announce("tolvo-db-changed", {});
+  const movement = { id: "t1", label: "VIR MOULINS", date: "2026-11-20", amount, sign: -1 };
+  await openPiece({
+    tools: {
+      query: () => ({ rows: [{ ...movement, account: "44566" }] }),
+      "reconciliation_action FIND_TRANSACTIONS_FOR_DOC": () => ({ candidates: [] }),
+    },
+  });
+  const written = vi.fn();
+  onTestFinished(listen("tolvo-write-entry", written));
+  await button(/^Rapprochements/).click();
+  await button("Rapprocher un règlement").click();
+  await button("Transaction bancaire, ligne 1").click();
+  await page.getByRole("option", { name: /VIR MOULINS/ }).click();
+  await expect.element(button("Rapprocher")).toBeEnabled();
+  if (!isOffered) return expect(button("Passer l'escompte").query()).toBeNull();
+  await button("Passer l'escompte").click();
+  expect(written).toHaveBeenCalledWith(
+    expect.objectContaining({ type_od: "escompte_obtenu", date_piece: "2026-11-20" }),
+  );
+});
+
 test("payments that can't be read aren't waited for", async () => {
   // Nothing is known of them yet.
   announce("tolvo-db-changed", {});

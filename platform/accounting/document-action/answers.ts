@@ -37,6 +37,7 @@ import { correctAmounts } from "./correct-amounts";
 import { countLater, doubleAnswers } from "./double-answers";
 import { natures, reclassify } from "./reclassify";
 import { rejectPiece } from "./reject-piece";
+import { takeDiscount } from "./take-discount";
 import { vatAnswers } from "./vat-answers";
 
 const confirmed: Answerer = (_call, _id, _resolution, remember) => remember("confirmed");
@@ -217,8 +218,11 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
     // Left aside, so that it can be asked again.
     await skipQuestion(tx, "document", id, "no_match", reason ?? "Facture non réglée");
   },
-  partial_payment: async (call, id, resolution, remember) =>
-    Object(resolution).action === "insurer" ? settleInsured(call, id) : remember("confirmed"),
+  partial_payment: async (call, id, resolution, remember) => {
+    const { action } = Object(resolution);
+    if (action === "insurer") return settleInsured(call, id);
+    return action === "discount" ? settledBy(takeDiscount, call, id) : remember("confirmed");
+  },
   rate_misfit: confirmed,
   accounting_validation_pending: ({ tx }, id) => approvePiece(tx, id),
   payment_method_undetermined: async ({ tx }, id, resolution) => {

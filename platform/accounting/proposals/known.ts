@@ -153,8 +153,12 @@ export const nothingKnown: Known = {
   hasStaff: true,
 };
 
-export const pieceName = ({ party, number, file, id }: PayablePiece) =>
-  joined(party, number ?? file) || id;
+export const pieceName = ({
+  party,
+  number,
+  file,
+  id,
+}: Pick<PayablePiece, "party" | "number" | "file" | "id">) => joined(party, number ?? file) || id;
 
 /** To a customer, unlike what a till or a platform adds up. */
 export const isBilled = ({ nature, party }: Pick<PayablePiece, "nature" | "party">) =>

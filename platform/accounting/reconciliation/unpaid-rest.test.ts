@@ -8,6 +8,7 @@ test.each([
   ["the VAT of a repair", "entretien_reparation", 1280, ["insurer", "keep"]],
   ["half of a repair", "entretien_reparation", 3840, ["keep", "insurer"]],
   ["as much as the VAT of a rent", "loyer", 1280, ["keep"]],
+  ["all but 2 % of a rent", "loyer", 7526.4, ["keep", "discount"]],
 ])("once %s is paid, the likelier answer comes first", (_, accounting_category, paid, answers) => {
   const facts = readFacts("FACTURE_FOURNISSEUR", { accounting_category, montants: taxed(6400) });
   const { resolution_schema } = restQuestion(facts, toCents(paid), toCents(7680 - paid));

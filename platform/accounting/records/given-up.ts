@@ -7,6 +7,9 @@ export interface VatPart {
   readonly amount: number;
 }
 
+/** A discount is a few percent of an invoice: more than that is still to be paid. */
+export const mayBeDiscount = (left: number, price: number) => left <= price * 0.05;
+
 interface GivenUp {
   readonly invoice: string;
   readonly isSale: boolean;

@@ -4,11 +4,12 @@ import type { OpenMovement } from "../../../platform/accounting/proposals/known"
 import { toldWords } from "../../../platform/accounting/proposals/proposal";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
-import { effectOf, isPaidAtOnce } from "../../../platform/accounting/records/settling";
+import { mayBeDiscount } from "../../../platform/accounting/records/given-up";
+import { effectOf, isOfTill, isPaidAtOnce } from "../../../platform/accounting/records/settling";
 import { answerOrThrow } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
-import { joined } from "../../foundation/values";
+import { joined, textOf } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
 import { amountToReconciliationInput } from "../records/amounts";
@@ -25,6 +26,7 @@ import {
   type SettlementKind,
   type SettlementLine,
 } from "./settlement-lines";
+import { DiscountButton } from "./short-payment";
 import type { Suggestion } from "./suggestion";
 
 const sources = { BANK: "TXN", CASH: "CASH", CCA: "PERSO", INSURER: "INSURER" } as const;
@@ -54,6 +56,8 @@ export function PaymentsForm(props: {
 }) {
   const database = useDatabase();
   const { id } = props.detail.document;
+  const party = props.detail.third_party?.name ?? null;
+  const number = textOf(props.detail.source_file?.extract_json?.numero_facture);
   const [seen, look] = createSeen(() => ({
     left: props.left,
     groups: props.detail.reconciliation_groups,
@@ -198,6 +202,18 @@ export function PaymentsForm(props: {
         const moved = choices().find(({ value }) => value === choice)?.figure ?? 0;
         return (parseTypedAmount(amount) ?? 0) < Math.abs(moved);
       });
+    /** The invoice, where one movement pays all of it but for a few percent. */
+    const discounted = () => {
+      const { nature, amount, original_currency } = props.detail.document;
+      const [line, ...others] = lines;
+      const payment = choices().find(({ value }) => value === line?.choice);
+      const left = restOf(kinds(), lines, expected());
+      const isPaid = payment && !payment.givesBack && others.length === 0 && !replaced();
+      const isBilled = nature.startsWith("FACTURE") && !original_currency && !isOfTill(party);
+      return isPaid && isBilled && left > 0 && mayBeDiscount(left, amount ?? 0)
+        ? { left, day: movements()?.find((one) => one.id === payment.value)?.date }
+        : undefined;
+    };
     const refunded = () =>
       refundsIn(kinds(), lines).flatMap(
         ({ choice }) => choices().find(({ value }) => value === choice)?.figure ?? [],
@@ -206,6 +222,20 @@ export function PaymentsForm(props: {
       <>
         <Show when={refunded()[0]}>
           {(moved) => <small>{refundText(restOf(kinds(), lines, expected()), moved())}</small>}
+        </Show>
+        <Show when={discounted()}>
+          {(short) => (
+            <div class="settlement-suggestion">
+              <span>Il restera {formatAmount(short().left)}&nbsp;€</span>
+              <small>Un escompte&nbsp;? Passez d'abord son écriture.</small>
+              <DiscountButton
+                piece={{ id, sign: piece().sign, party, number, file: null }}
+                left={short().left}
+                day={short().day}
+                onLeave={props.onClose}
+              />
+            </div>
+          )}
         </Show>
         <Show when={!replaced() && isPart()}>
           <small>Le reste du mouvement restera ouvert au compte du tiers.</small>

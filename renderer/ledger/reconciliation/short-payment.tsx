@@ -1,5 +1,6 @@
 import { Match, Show, Switch } from "solid-js";
 import { type Movement, pieceName } from "../../../platform/accounting/proposals/known";
+import { mayBeDiscount } from "../../../platform/accounting/records/given-up";
 import { isOfTill } from "../../../platform/accounting/records/settling";
 import { useDatabase } from "../../data/context";
 import { announce } from "../../foundation/window-events";
@@ -9,8 +10,8 @@ import { formatAmount } from "../../tables/amount";
 import { vatWithinSql } from "./reconciliation-sql";
 import {
   discountOn,
-  mayBeDiscount,
   mayBeInsured,
+  type NamedPiece,
   type PartPaid,
   tillRest,
   vouchersOn,
@@ -24,12 +25,6 @@ export function ShortPayment(props: {
   readonly onInsured: (rest: number) => void;
 }) {
   const dialog = useDialog();
-  const vat = useDatabase().rows(() => vatWithinSql(props.part));
-  const writeDiscount = () => {
-    dialog.close();
-    const { piece, left } = props.part;
-    announce("tolvo-write-entry", discountOn(piece, left, vat.value() ?? [], props.movement));
-  };
   /** Fees would count once more beside their bill. */
   const whatKeptIt = () =>
     props.part.ownBill
@@ -57,14 +52,16 @@ export function ShortPayment(props: {
             </TolvoButton>
           </Show>
         </Match>
-        <Match when={mayBeDiscount(props.part)}>
+        <Match when={mayBeDiscount(props.part.left, props.part.piece.open + props.part.piece.paid)}>
           <small>
             {props.movement.amount > 0 && whatKeptIt()}
             Un escompte&nbsp;? Passez d'abord son écriture.
           </small>
-          <TolvoButton size="small" disabled={!vat.value()} onClick={writeDiscount}>
-            Passer l'escompte
-          </TolvoButton>
+          <DiscountButton
+            {...props.part}
+            day={props.movement.operation_date}
+            onLeave={() => dialog.close()}
+          />
         </Match>
         <Match when={mayBeInsured(props.part)}>
           <small>L'assurance l'a payé au réparateur&nbsp;?</small>
@@ -77,5 +74,26 @@ export function ShortPayment(props: {
         </Match>
       </Switch>
     </div>
+  );
+}
+
+/** Leads to the entry of a discount: without what it ends, the payment is that of the whole invoice. */
+export function DiscountButton(props: {
+  readonly piece: NamedPiece;
+  readonly left: number;
+  /** Of the payment. */
+  readonly day: string | null | undefined;
+  readonly onLeave: () => void;
+}) {
+  const vat = useDatabase().rows(() => vatWithinSql(props));
+  const write = () => {
+    const entry = discountOn(props.piece, props.left, vat.value() ?? [], props.day);
+    props.onLeave();
+    announce("tolvo-write-entry", entry);
+  };
+  return (
+    <TolvoButton size="small" disabled={!vat.value()} onClick={write}>
+      Passer l'escompte
+    </TolvoButton>
   );
 }

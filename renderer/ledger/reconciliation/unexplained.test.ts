@@ -64,7 +64,7 @@ test.each<[number, string, readonly VatPart[], ...(readonly [string, number])[]]
   "a discount ends what is left of its invoice, with the VAT in it",
   (sign, type_od, vat, ...lines) => {
     const piece = { id: "F-1", party: "Les Oliviers", number: "12", sign } as PayablePiece;
-    const entry = discountOn(piece, 24, vat, { operation_date: "2026-11-20" });
+    const entry = discountOn(piece, 24, vat, "2026-11-20");
     expect(entry).toMatchObject({ type_od, date_piece: "2026-11-20" });
     expect(
       entry.lignes?.map(({ compte, document_id, debit, credit }) => [

@@ -149,10 +149,6 @@ export function partPaid(
   return { piece, left, ownBill };
 }
 
-/** A discount is a few percent of an invoice: more than that is still to be paid. */
-export const mayBeDiscount = ({ piece, left }: PartPaid) =>
-  left <= (piece.open + piece.paid) * 0.05;
-
 /** Whether an insurer may have paid the rest to the garage, who pays damage without its VAT. */
 export const mayBeInsured = ({ piece }: PartPaid) =>
   piece.sign < 0 && piece.category === "entretien_reparation";
@@ -179,17 +175,19 @@ export function tillRest({ piece, left }: PartPaid, { label }: Pick<Movement, "l
   return `${others} plus tard. N’ajoutez en «\u00a0Frais\u00a0» que ce que le service a gardé.`;
 }
 
+export type NamedPiece = Pick<PayablePiece, "id" | "sign" | "party" | "number" | "file">;
+
 /** The entry of a discount: what nobody pays of an invoice any more, and the VAT in it. */
 export function discountOn(
-  piece: PayablePiece,
+  piece: NamedPiece,
   left: number,
   vat: readonly VatPart[],
-  { operation_date }: Pick<Movement, "operation_date">,
+  day: string | null | undefined,
 ): ProposedEntry {
   const isSale = piece.sign > 0;
   return {
     type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
-    date_piece: operation_date ?? todayIso(),
+    date_piece: day ?? todayIso(),
     libelle: `Escompte ${pieceName(piece)}`,
     justification: "Retenu à son règlement",
     lignes: linesEnding({ invoice: piece.id, isSale, left, vat, result: isSale ? "665" : "765" }),
