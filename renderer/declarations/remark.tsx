@@ -1,6 +1,7 @@
 import { createSignal, For, Show } from "solid-js";
 import type { Named } from "../../platform/accounting/records/declarations";
 import { announce } from "../foundation/window-events";
+import "./remark.css";
 
 type Part = string | Named;
 
@@ -16,9 +17,8 @@ function partsOf(text: string, named: readonly Named[]): readonly Part[] {
     .map((part, place) => (place % 2 && named.find(({ name }) => name === part)) || part);
 }
 
-/** Lines may break on both sides of a button, whatever stands there: a bracket would end one alone. */
-const joined = (text: string) =>
-  text.replace(/[(\u00a0]$/, "$&\u2060").replace(/^[,)\u00a0]/, "\u2060$&");
+/** Lines may break on both sides of a button, whatever stands there: its marks share a box with it. */
+const marks = /^([,)]|\u00a0»)?(.*?)(\(|«\u00a0)?$/s;
 
 const mostShown = 5;
 
@@ -57,14 +57,22 @@ export function Remark(props: {
       ...(movement && { section: "reconciliation", movement }),
     });
   }
-  const draw = (part: Part) =>
-    typeof part === "string" ? (
-      joined(part)
-    ) : (
-      <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
-        {part.name}
-      </button>
+  function draw(part: Part, place: number, parts: readonly (Part | readonly Part[])[]) {
+    const [before, after] = [parts[place - 1], parts[place + 1]];
+    if (typeof part === "string") {
+      const [, closing = "", text = "", opening = ""] = marks.exec(part) ?? [];
+      return [isNamed(before) ? "" : closing, text, isNamed(after) ? "" : opening].join("");
+    }
+    return (
+      <span class="remark-name">
+        {typeof before === "string" && marks.exec(before)?.[3]}
+        <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
+          {part.name}
+        </button>
+        {typeof after === "string" && marks.exec(after)?.[1]}
+      </span>
     );
+  }
   function Others(own: { readonly parts: readonly Part[] }) {
     const [isOpen, setOpen] = createSignal(false);
     return (
@@ -79,17 +87,21 @@ export function Remark(props: {
           </>
         }
       >
-        <For each={own.parts}>{draw}</For>
+        <For each={own.parts}>{(part, place) => draw(part, place(), own.parts)}</For>
       </Show>
     );
   }
+  const parts = () => foldLists(partsOf(props.text, props.named ?? []));
   return (
     <p>
-      <For each={foldLists(partsOf(props.text, props.named ?? []))}>
-        {(part) => (isList(part) ? <Others parts={part} /> : draw(part))}
+      <For each={parts()}>
+        {(part, place) => (isList(part) ? <Others parts={part} /> : draw(part, place(), parts()))}
       </For>
     </p>
   );
 }
+
+const isNamed = (part: Part | readonly Part[] | undefined) =>
+  typeof part === "object" && !isList(part);
 
 const isList = (part: Part | readonly Part[]): part is readonly Part[] => Array.isArray(part);

@@ -122,6 +122,12 @@ test("what a remark names is opened by a click, from the question whether the re
 
   // A long list is folded, and each of it can be opened all the same.
   await page.getByRole("button", { name: "Déposer" }).click();
+  for (const text of [
+    "(VIR LION FACTOR (BORD 7) et Martin et fils). Si",
+    "ventes (A1, B2, C3, D4, E5 et 2 autres).",
+  ]) {
+    await expect.element(page.getByRole("dialog")).toHaveTextContent(text);
+  }
   await page.getByRole("button", { name: "2 autres" }).click();
   await page.getByRole("button", { name: "G7" }).click();
   expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id: "G7" }));
