@@ -219,6 +219,7 @@ export const reconciliationAction = {
         const items = await checkedItems(call.tx, [
           { role: "DIRECT", amount_eur, metadata: { direct_category: category } },
         ]);
+        await replaceInsurer(call, movement, items);
         const metadata = { ...directTerms(items), justification };
         // Who has agreed to it already isn't asked again about its entry.
         if (call.caller.actor === "LLM") call.tellAtEnd(() => waitingEntriesOf(call.tx, txn_id));

@@ -4,6 +4,14 @@ import { taxed } from "../testing/monthly-papers";
 
 const desk = await openFreshBookkeeping();
 
+const damaged = () =>
+  desk.invoice({
+    accounting_category: "entretien_reparation",
+    repair_details: { vehicle_type: "vu" },
+    sender: { nom: "Carrosserie Quere" },
+    montants: taxed(3000),
+  });
+
 interface Listed {
   readonly movements: readonly {
     readonly txn_id: string;
@@ -43,12 +51,7 @@ test.each([
 ] as const)(
   "a garage's payment takes the place of its insurer's, told %s that one was approved, by the %s, after %i € of VAT",
   async (moment, actor, vat) => {
-    const repair = await desk.invoice({
-      accounting_category: "entretien_reparation",
-      repair_details: { vehicle_type: "vu" },
-      sender: { nom: "Carrosserie Quere" },
-      montants: taxed(3000),
-    });
+    const repair = await damaged();
     if (vat > 0) await pay("08", vat);
     const lignes = [{ type: "INSURER", amount: 3000 }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes });
@@ -57,5 +60,27 @@ test.each([
     await desk.approveAll();
     expect(await desk.balances()).toEqual({ 44566: 600, 512: -3600, 615: 3000 });
     expect(await desk.questionsOf(repair)).toEqual([]);
+  },
+);
+
+test.each([false, true])(
+  "what an insurer was said to have paid to the garage, and pays to the company, is owed to the garage: approved %s",
+  async (isApproved) => {
+    const repair = await damaged();
+    await pay("08", 600);
+    const lignes = [{ type: "INSURER", amount: 3000 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: repair, lignes });
+    if (isApproved) await desk.approveAll();
+    const { txn_id } = await desk.movement("09", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
+    const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
+    const { to_check } = await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
+    expect(to_check).toEqual([expect.stringContaining("Carrosserie Quere")]);
+    const again = await desk.call("reconciliation_action", "RECONCILE_DOC", {
+      doc_id: repair,
+      lignes,
+    });
+    expect(again).toMatchObject({ status: "ERROR" });
+    await desk.approveAll();
+    expect(await desk.balances("^(401|[67])")).toEqual({ 401: -3000, 615: 3000, 758: -3000 });
   },
 );

@@ -285,6 +285,21 @@ const channels = {
   INSURER: { source_kind: "INSURER", mode: "PAID_BY_INSURER" },
 } as const;
 
+/** What an insurer paid to the company he doesn't pay to the garage too: it would be income twice. */
+async function refuseOwnClaim(tx: Reader, { facts }: Piece, amount: number): Promise<void> {
+  const claim = await tx.first<{ day: Day }>(
+    `SELECT value_date AS day FROM reconciliation_item item
+     JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
+     WHERE item.metadata->>'direct_category' = 'indemnite_assurance' AND item.amount = $1
+       AND abs(value_date - $2) < 200 LIMIT 1`,
+    [amount, facts.date ?? todayIso()],
+  );
+  if (!claim) return;
+  throw new Refusal(
+    `L’assurance vous a versé cette somme le ${formatDay(claim.day)}\u00a0: c’est donc à vous de payer le réparateur.`,
+  );
+}
+
 /** Settles a piece by money that the bank doesn't show. */
 export async function settleOutside(
   call: ChangeCall,
@@ -303,6 +318,7 @@ export async function settleOutside(
       "Ce que verse un assureur pour un client passe par la banque\u00a0: rapprochez son virement.",
     );
   }
+  if (type === "INSURER") await refuseOwnClaim(tx, piece, amount);
   const left = abs(open);
   const paid_on =
     date ?? (call.caller.actor === "LLM" ? usualDay(piece, open, thirdParty) : undefined);
