@@ -32,7 +32,7 @@ const words = {
     way: `Si c’est celle d’une facture, elle se déduit avec ce règlement\u00a0: ${onStatement}, puis rapprochez-le de la facture.`,
   },
   vatPaidAlone: {
-    title: "Factures dont seule la TVA est payée",
+    title: "Factures dont seule la TVA est payée, avec ou sans franchise d’assurance",
     way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, répondez-le sur la pièce.",
   },
   paidWithAnother: {

@@ -133,7 +133,7 @@ test("a deposit paid on a quote leaves no odd VAT on an invoice that prints the 
   expect(await remarksOf(desk, "03")).not.toContainEqual(expect.stringContaining("Merle"));
 });
 
-test("the VAT of a repair is named where its insurer pays the rest, matched with the bill or not", async () => {
+test("the VAT of a repair is named where its insurer pays the rest, with an excess or not", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
   const repair = {
@@ -144,17 +144,17 @@ test("the VAT of a repair is named where its insurer pays the rest, matched with
     await bill({ ...numbered("L-1"), ...repair, sender: { nom: "Lesage" } }).tell(desk),
     await bill({ ...numbered("P-1"), ...repair, sender: { nom: "Pontivy" } }).tell(desk),
   ];
-  const paid = statement(["03-20", "LESAGE TVA L-1", -100], ["03-21", "PONTIVY TVA P-1", -100]);
+  const paid = statement(["03-20", "LESAGE TVA L-1", -100], ["03-21", "PONTIVY P-1", -150]);
   const [first = "", txn_id = ""] = await openMovements(desk, await paid.tell(desk));
   await asCategory("tva_paiement")(desk, first);
-  const items = [{ role: "PAYMENT", document_id, amount_eur: 100 }];
+  const items = [{ role: "PAYMENT", document_id, amount_eur: 150 }];
   const group = { txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", group);
   await desk.approveAll();
   expect(await remarksOf(desk, "03")).toEqual(
     expect.arrayContaining([
       expect.stringMatching(/^Payé comme TVA .* 100.€ \(LESAGE TVA L-1\)/),
-      expect.stringMatching(/^Factures dont seule la TVA .* 100.€ \(Pontivy P-1\)/),
+      expect.stringMatching(/^Factures dont seule la TVA .* 150.€ \(Pontivy P-1\)/),
     ]),
   );
 });

@@ -2,6 +2,7 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { billedDeposits } from "../qualification/awaited-deposits";
+import { MOST_EXCESS } from "../reconciliation/unpaid-rest";
 import type { Named } from "../records/declarations";
 import { paidWithAnother } from "./paid-beyond";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
@@ -64,10 +65,17 @@ const waitingSale = `
   WHERE sale.nature = 'FACTURE_CLIENT' AND is_ready(sale) AND left_to_pay > 0
     AND sale.doc_date BETWEEN value_date - 120 AND value_date + 5 AND ${hasWaitingVat("sale.id")}`;
 
-/** In SQL: what was paid is just the VAT of a bill. An insurer pays the rest of a repair. */
-const isVatOf = (bill: string) => `EXISTS (
+/** In SQL: what was paid is just the VAT of a bill, or so much more. An insurer pays the rest of a repair. */
+const isVatOf = (bill: string, more = "0") => `EXISTS (
   SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
-  WHERE ${bill} AND journal_code = 'AC' AND vat.account_code ~ '^445(6[26]|8)' AND debit = item.amount)`;
+  WHERE ${bill} AND journal_code = 'AC' AND vat.account_code ~ '^445(6[26]|8)'
+    AND item.amount BETWEEN debit AND debit + ${more})`;
+
+/** In SQL, of a repair: what an insurer mostly leaves with whom he insures. */
+const excess = `CASE WHEN EXISTS (
+    SELECT FROM source_file WHERE source_file.id = source_file_id
+      AND extract_json->>'accounting_category' = 'entretien_reparation')
+  THEN (document.amount - debit) * ${MOST_EXCESS / 100} ELSE 0 END`;
 
 /** In SQL: movements with the invoices that they pay, in the period in which both are there. */
 const paidInvoices = `
@@ -106,9 +114,9 @@ const signs = {
   // Unless somebody said that the rest is still owed.
   vatPaidAlone: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paidInvoices}
-    WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 5
+    WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 2
       AND document.metadata #> '{answers,partial_payment}' IS NULL
-      AND ${isVatOf("billed.source_doc_id = document.id")}
+      AND ${isVatOf("billed.source_doc_id = document.id", excess)}
       AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`,
   // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
   paidWithAnother: `

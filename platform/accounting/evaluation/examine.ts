@@ -40,8 +40,8 @@ import { changedRestQuestions, followInvoicedSales } from "../reconciliation/res
 import {
   isTotalPaid,
   loadSettlementState,
+  repairQuestions,
   settlementQuestions,
-  vatAloneQuestions,
 } from "../reconciliation/settlement";
 import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
@@ -192,7 +192,7 @@ async function questionsSince(
     ...(await changedRestQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
     ...(await soldAtTillQuestions(tx, piece, true)),
-    ...(await vatAloneQuestions(tx, piece)),
+    ...(await repairQuestions(tx, piece)),
   ];
 }
 

@@ -16,7 +16,7 @@ import {
 } from "../records/money";
 import { type Candidate, findCandidates } from "./candidates";
 import { findReversedPayments } from "./credits";
-import { isRepair, isVatAlone, restQuestion } from "./unpaid-rest";
+import { besideInsurer, isRepair, restQuestion } from "./unpaid-rest";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */
 export function amountDue(facts: Facts): Cents {
@@ -104,7 +104,9 @@ export function settlementQuestions(
   if (due - settled <= 1) return [];
   if (isTold("partial_payment", "rate_misfit")) return [];
   // Whoever left it unpaid on purpose is not asked again in other words.
-  if (isTold("no_match", "ambiguous_match") && !isVatAlone(facts, settled)) return [];
+  if (isTold("no_match", "ambiguous_match") && besideInsurer(facts, settled) === undefined) {
+    return [];
+  }
   if (settled > 0) return [restQuestion(facts, settled, subtract(due, settled))];
   const channel = facts.kind === "invoice" ? facts.settlementChannel : "bank";
   if (facts.kind === "invoice" && facts.variant === "expense" && channel === "unknown") {
@@ -166,10 +168,10 @@ export function settlementQuestions(
 }
 
 /** Bills are often approved before the bank shows what was paid of them. */
-export async function vatAloneQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+export async function repairQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   if (!isRepair(piece.facts)) return [];
   const { due, settled } = await loadSettlementState(tx, piece);
-  return due - settled > 1 && isVatAlone(piece.facts, settled)
+  return due - settled > 1 && besideInsurer(piece.facts, settled) !== undefined
     ? [restQuestion(piece.facts, settled, subtract(due, settled))]
     : [];
 }

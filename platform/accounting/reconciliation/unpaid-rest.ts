@@ -1,7 +1,7 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts } from "../pieces/facts";
 import { mayBeDiscount } from "../records/given-up";
-import { add, type Cents, formatAmount } from "../records/money";
+import { add, type Cents, formatAmount, share, subtract } from "../records/money";
 import { isOfTill } from "../records/settling";
 
 /** A garage's bill, whose damage an insurer may have paid to the garage himself. */
@@ -11,10 +11,19 @@ export const isRepair = (facts: Facts) =>
   facts.side === "purchase" &&
   facts.category === "entretien_reparation";
 
-/** Who deducts the VAT of a repair gets the damage without it from his insurer, and pays it himself. */
-export function isVatAlone(facts: Facts, paid: Cents): boolean {
-  if (facts.kind !== "invoice" || !isRepair(facts) || paid === 0) return false;
-  return Math.abs(paid - add(...facts.lines.map(({ vat }) => vat))) <= 1;
+/** In percent of a repair: more than that is a part payment. */
+export const MOST_EXCESS = 25;
+
+/**
+ * Who deducts the VAT of a repair gets the damage without it from his insurer, and pays it himself, mostly with an excess.
+ * Gives what was paid beyond the VAT.
+ */
+export function besideInsurer(facts: Facts, paid: Cents): Cents | undefined {
+  if (facts.kind !== "invoice" || !isRepair(facts)) return undefined;
+  const vat = add(...facts.lines.map((line) => line.vat));
+  const net = add(...facts.lines.map((line) => line.net));
+  const excess = subtract(paid, vat);
+  return vat > 0 && excess >= -1 && excess <= share(net, MOST_EXCESS) ? excess : undefined;
 }
 
 /** What its party took off for being paid early. Of a till's closing a service keeps its fee. */
@@ -30,10 +39,15 @@ export function restQuestion(facts: Facts, paid: Cents, left: Cents): Raised {
   const owed = { value: "keep", label: "Le reste est encore dû" };
   const insured = { value: "insurer", label: "L’assurance a payé le reste" };
   const discount = { value: "discount", label: "C’est un escompte" };
-  return isVatAlone(facts, paid)
+  const excess = besideInsurer(facts, paid);
+  const told =
+    excess && excess > 1
+      ? `La TVA de cette réparation et ${formatAmount(excess)} de plus sont réglés`
+      : "Seule la TVA de cette réparation est réglée";
+  return excess !== undefined
     ? raise(
         "partial_payment",
-        `Seule la TVA de cette réparation est réglée\u00a0: il reste ${formatAmount(left)}. L’assurance a-t-elle payé cette somme au réparateur\u00a0?`,
+        `${told}\u00a0: il reste ${formatAmount(left)}. L’assurance a-t-elle payé cette somme au réparateur\u00a0?`,
         choices(insured, owed),
       )
     : raise(
