@@ -18,6 +18,8 @@ LANGUAGE sql STABLE AS $$
     SELECT * FROM public.form_lines($1, EXISTS (
       SELECT FROM cell
       WHERE rule ->> 'basis' IN ('closing', 'opening')))
+    UNION ALL
+    SELECT NULL, account_code, third_party_id, NULL, 0, 0, balance, '{}' FROM public.paid_ahead($1)
   ),
   -- Balances taken over from another program don't say at which bank the money lies.
   bank AS MATERIALIZED (
