@@ -263,6 +263,34 @@ test("VAT on a deposit for old parts that a former version let wait falls due wi
   ]);
 });
 
+test("VAT on works that a former version deducted with their bill isn't deducted once more with their payment", async () => {
+  const bill = await desk.invoice({
+    accounting_category: "immo_agencement",
+    montants: taxed(1000),
+    sender: { nom: "Maçonnerie Le Bihan" },
+  });
+  const asset = { label: "Cloison", acquisition_date: `${desk.year}-03-12`, account_code: "2181" };
+  const params = {
+    ...asset,
+    acquisition_amount: 1000,
+    useful_life_months: 120,
+    source_doc_id: bill,
+  };
+  await desk.books.done("entity_action", { entity: "fixed_asset", action: "CREATE", params });
+  await desk.skipPayment(bill);
+  await desk.books.prepare(
+    `UPDATE journal_entry_line SET account_code = '44562' WHERE account_code = '4458'
+       AND header_id = (SELECT id FROM journal_entry_header WHERE source_doc_id = $1)`,
+    [bill],
+  );
+  await desk.approve(bill);
+  expect((await desk.entriesOf(bill))[0]?.lines).toEqual(["2181 1000", "44562 200", "404 -1200"]);
+  const { statement, txn_id } = await desk.movement("11", -1200);
+  const lignes = [{ type: "TXN", txn_id, amount: 1200 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
+  expect((await desk.entriesOf(statement))[0]?.lines).toEqual(["512 -1200", "404 1200"]);
+});
+
 test("VAT on goods that the next year's return deducts isn't deducted once more with their payment", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());

@@ -8,12 +8,12 @@ import { loadPieces } from "../pieces/load";
 import type { BilledRent } from "../proposals/billed-rents";
 import { BILLED_RENTS_SQL } from "../proposals/facts-sql";
 import type { Day } from "../records/days";
-import { add, toCents } from "../records/money";
+import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
-import { debit, type Line, mergeLines } from "./rules/entry";
+import { balanceOf, debit, type Line, mergeLines } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import { isSelfAssessed, isTakenAtTill } from "./rules/vat";
@@ -119,10 +119,13 @@ export async function loadWork(
       const then = approved.get(piece.id);
       const charged = then ? chargedThen(piece, then, assets) : piece;
       const booked = bookPiece(charged, asThen(books.on(piece.facts.date), then));
-      const isAsThen = booked.waiting.length === 0 || then?.lines.some(isReturnable);
-      return then && isAsThen && isTaxedBySeller(piece)
-        ? { ...booked, waiting: waitingThen(piece, entries) }
-        : booked;
+      if (!then || !isTaxedBySeller(piece)) return booked;
+      const own = entries.filter(
+        ({ source_doc_id, decision, reversed }) =>
+          source_doc_id === piece.id && decision !== "REJECTED" && !reversed,
+      );
+      const isAsThen = waitingIn(own.filter(isOfInvoice)) === balanceOf(booked.waiting);
+      return isAsThen ? booked : { ...booked, waiting: waitingThen(piece, own) };
     },
   };
 }
@@ -185,26 +188,22 @@ function waitingAsThen(piece: Piece, { lines }: StoredEntry): Piece {
 
 const isTaxedBySeller = ({ facts }: Piece) => facts.kind === "invoice" && !isSelfAssessed(facts);
 
-/** Its VAT waited with that of services in former versions. */
-const isReturnable = ({ account_code }: StoredEntry["lines"][number]) =>
-  /^4[01]96/.test(account_code);
-
 /**
- * VAT that a newer version lets wait no more, or reads no more, as an insurer's tax: it falls due as it was booked. What
- * the return of the next year deducts waits for no payment.
+ * Versions differ in which VAT waits for its payment, as that on works does by now, and in what they read of it: it falls
+ * due as it was booked. What the return of the next year deducts waits for no payment.
  */
-function waitingThen({ id, facts }: Piece, entries: readonly StoredEntry[]): readonly Line[] {
+function waitingThen({ facts }: Piece, own: readonly StoredEntry[]): readonly Line[] {
   const isSale = facts.kind === "invoice" && facts.side === "sale";
   const account = isSale ? accounts.vatCollected : accounts.vatOnPurchases;
-  const own = entries.filter(
-    ({ source_doc_id, decision, reversed }) =>
-      source_doc_id === id && decision !== "REJECTED" && !reversed,
-  );
-  const held = own.flatMap(({ lines }) =>
-    lines.filter(({ account_code }) => account_code === accounts.vatWaiting).map(readLine),
-  );
-  return mergeLines([{ account, amount: add(...held.map(({ amount }) => amount)) }]);
+  return mergeLines([{ account, amount: waitingIn(own) }]);
 }
+
+const waitingIn = (entries: readonly StoredEntry[]) =>
+  balanceOf(
+    entries.flatMap(({ lines }) =>
+      lines.filter(({ account_code }) => account_code === accounts.vatWaiting).map(readLine),
+    ),
+  );
 
 /** Approved, and not taken back by a later entry. */
 export function isFinal({ decision, reversed }: StoredEntry): boolean {
