@@ -26,6 +26,11 @@ test.each<[string, readonly string[], readonly string[]]>([
   ["VIR CHATEAU TALBERT", [], ["Château Morvan", "Domaine du Château"]],
   ["VIR VALERIE QUERE", ["Valérie Abgrall"], []],
   ["VIR INST BLANCHISSERIE DU CENTR", ["Blanchisserie du Centre"], ["Blanchisserie Morvan"]],
+  [
+    "PAIEMENT CB 0101 CARROSSERIE FOURNITURE CARTE 12345678",
+    ["Carrosserie Fournitures"],
+    ["Carrosserie Abgrall"],
+  ],
   ["CB PRETAVENTE", [], ["Point de vente"]],
   ["VIR SARL MIKE", [], ["SARL Lima", "SARL"]],
   // Who is said in part gives way.

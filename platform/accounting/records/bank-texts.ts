@@ -206,7 +206,12 @@ interface Said {
 function saidIn(text: readonly string[], name: string): Said | undefined {
   const words = wordsOf(name);
   const [first = ""] = words;
-  const [before = "", last = ""] = text.filter((word) => !/^\d+$/.test(word)).slice(-2);
+  // Behind a name that is cut a bank may write the card: "CARROSSERIE FOURNITURE CARTE 12345678".
+  const end = text.findLastIndex((word) => !/^\d+$/.test(word) && !wordsOfMoney.has(word));
+  const [before = "", last = ""] = text
+    .slice(0, end + 1)
+    .filter((word) => !/^\d+$/.test(word))
+    .slice(-2);
   const joined = words.join("");
   const telling = words.filter((word) => word.length > 2 && !isCommon(word));
   // "TOTALENERGIES", "BUTCHERMARKE"
