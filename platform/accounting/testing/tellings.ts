@@ -99,7 +99,8 @@ export const statement = (...movements: readonly Movement[]): Telling =>
 export async function openMovements({ books }: Bookkeeping, statement: string) {
   const open = await books.rows<{ id: string }>(
     `SELECT id FROM bank_transaction txn WHERE document_id = $1
-       AND NOT EXISTS (SELECT 1 FROM reconciliation_group WHERE txn_id = txn.id)`,
+       AND NOT EXISTS (SELECT 1 FROM reconciliation_group WHERE txn_id = txn.id)
+     ORDER BY extract_index`,
     [statement],
   );
   return open.map(({ id }) => id);
