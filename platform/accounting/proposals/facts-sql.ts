@@ -3,6 +3,7 @@ import { mayBeTwin } from "../records/pieces";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
+import type { KnownParty } from "../records/whose-payment";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { BilledRent } from "./billed-rents";
 import type {
@@ -155,6 +156,10 @@ export const managersSql = (movements: readonly AskedMovement[]) => sql<
     UNION SELECT company.name WHERE known.legal_form = 'Entrepreneur individuel' AND known.manager IS NULL
     UNION SELECT '' WHERE known.caisse_retraite IS NOT NULL
   ) AS told (name) WHERE told.name <> '' OR known.caisse_retraite IS NOT NULL`;
+
+/** Whose money a movement may be. */
+export const PARTIES_SQL = sql<KnownParty>`SELECT name, bool_or(role <> 'SUPPLIER') AS is_customer
+  FROM third_party GROUP BY name`;
 
 /** Capital of the statutes that partners of a new company haven't paid in yet, as far as its books know. */
 export const UNPAID_CAPITAL_SQL = sql<{ readonly left: number }>`SELECT

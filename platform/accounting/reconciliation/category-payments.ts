@@ -12,7 +12,7 @@ import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
 import { isRepeated } from "../records/settling";
-import { findCandidates } from "./candidates";
+import { debtOf, findCandidates, othersPaid } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
 import type { PaymentBeside } from "./open-movements";
@@ -108,7 +108,7 @@ const toldAsLabel = "coalesce(category.label, 'Pièce perdue')";
  */
 export async function findCategoryPayments(
   tx: Reader,
-  piece: Pick<Piece, "id" | "facts" | "answers">,
+  piece: Pick<Piece, "id" | "facts" | "data" | "answers">,
 ): Promise<readonly CategoryPayment[]> {
   const { id, facts } = piece;
   const categories = standIns(facts);
@@ -141,15 +141,16 @@ export async function findCategoryPayments(
     [id],
   );
   const paid = toCents(payment?.paid ?? 0);
-  const debt = { open: due, date: facts.date, thirdParty: payment?.name ?? undefined };
+  const debt = debtOf(piece, due, payment?.name);
   const movements = told
     .filter((one) => standsIn(facts, one, debt.thirdParty))
     .map((one) => ({ ...one, text: one.label, amount: toCents(one.amount) }));
   const near = movements.filter((one) => !isForLastMonths(facts, one));
-  const [whole] = paid === 0 ? matchMovements(debt, near).filter(({ exact }) => exact) : [];
+  const others = await othersPaid(tx, debt);
+  const [whole] = paid === 0 ? matchMovements(debt, near, others).filter(({ exact }) => exact) : [];
   const found = whole ? [whole.movement] : instalmentsOf(facts, debt, paid, movements);
   const isFree =
-    found.length > 0 && paid === 0 && (await findCandidates(tx, debt, { exact: true })).length > 0;
+    found.length > 0 && paid === 0 && (await findCandidates(tx, debt, "sum")).length > 0;
   return isFree ? [] : found;
 }
 

@@ -1,6 +1,7 @@
-import { type NamedBy, namedBy } from "../records/bank-texts";
+import { type NamedBy, namedBy, saysAdvance } from "../records/bank-texts";
 import { type Day, daysBetween } from "../records/days";
 import { abs, type Cents, subtract } from "../records/money";
+import { type ToldPayment, type Whose, whoseAmong } from "../records/whose-payment";
 
 /** What is still to be paid of a piece. */
 export interface Debt {
@@ -9,14 +10,19 @@ export interface Debt {
   readonly date: Day | undefined;
   readonly thirdParty?: string | undefined;
   readonly number?: string | undefined;
+  readonly isDeposit?: boolean | undefined;
+  /** One office has many names. */
+  readonly isTax?: boolean;
+  /** Who paid it for the company, and gets that back. */
+  readonly paidBy?: string | undefined;
 }
 
-export interface FreeMovement {
+export interface FreeMovement extends ToldPayment {
   readonly id: string;
   readonly date: Day;
-  /** Label and reference, as the bank wrote them. */
-  readonly text: string;
   readonly amount: Cents;
+  /** It is known that its piece comes later. */
+  readonly waits?: boolean;
 }
 
 export interface Match<Movement extends FreeMovement> {
@@ -24,39 +30,50 @@ export interface Match<Movement extends FreeMovement> {
   /** Paid too much, above zero, or too little. */
   readonly gap: Cents;
   readonly exact: boolean;
+  readonly whose: Exclude<Whose, "other">;
   readonly told: NamedBy | undefined;
 }
 
 /** Money seldom moves long before its piece, nor long after. */
 const daysBefore = 15;
 const daysAfter = 120;
+/** But for deposits: kitchens and machines are ordered months before they are billed. */
+const orderedBefore = 366;
 const mostMatches = 10;
 
-/** The movements that may settle a piece, the likeliest first. */
+const ranks = { his: 0, anybody: 1, unknown: 2 } as const;
+
+/** The movements that may settle a piece, the likeliest first. What pays somebody else among these parties doesn't. */
 export function matchMovements<Movement extends FreeMovement>(
   debt: Debt,
   movements: readonly Movement[],
+  parties: readonly string[],
 ): Match<Movement>[] {
+  const known = [debt.thirdParty ?? [], debt.paidBy ?? [], ...parties].flat();
   const matches = movements.flatMap((movement): (Match<Movement> & { days: number })[] => {
     if (debt.open === 0 || movement.amount > 0 !== debt.open > 0) return [];
     const size = abs(debt.open);
     const gap = subtract(abs(movement.amount), size);
     const exact = gap === 0;
-    const told = namedBy(movement.text, debt);
-    const named = told !== undefined;
+    const isPaidBack = namedBy(movement.text, { thirdParty: debt.paidBy }) !== undefined;
+    const piece = isPaidBack ? { ...debt, thirdParty: debt.paidBy } : debt;
+    const named = namedBy(movement.text, piece);
     const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
-    const near = days >= -daysBefore && days <= daysAfter;
+    const isDeposit = gap < 0 && (movement.waits || saysAdvance(movement.text));
+    const near = days >= -(named && isDeposit ? orderedBefore : daysBefore) && days <= daysAfter;
     // Fees and exchange rates explain a few percent; a named payment may be one of several.
     const plausible = exact || named || Math.abs(gap) <= size * 0.03;
-    return plausible && (near || (exact && named))
-      ? [{ movement, gap, exact, told, days: Math.abs(days) }]
-      : [];
+    if (!plausible || !(near || (exact && named))) return [];
+    const whose = whoseAmong(movement, known)(piece);
+    if (whose === "other") return [];
+    const told = whose === "his" ? named : undefined;
+    return [{ movement, gap, exact, whose, told, days: Math.abs(days) }];
   });
   return matches
     .sort(
       (one, other) =>
         Number(other.exact) - Number(one.exact) ||
-        Number(!one.told) - Number(!other.told) ||
+        ranks[one.whose] - ranks[other.whose] ||
         Math.abs(one.gap) - Math.abs(other.gap) ||
         one.days - other.days,
     )

@@ -17,7 +17,7 @@ import {
 } from "../records/money";
 import type { SettlementCandidate } from "../records/reconciliation";
 import { isPaidAtOnce } from "../records/settling";
-import { findCandidates } from "./candidates";
+import { debtOf, findCandidates } from "./candidates";
 import { findCredits, payFromCredit } from "./credits";
 import {
   cancelGroup,
@@ -72,9 +72,7 @@ export async function suggestMovements(
   documentId: string,
 ): Promise<readonly SettlementCandidate[]> {
   const { piece, open, thirdParty } = await findOpenPiece(tx, documentId);
-  const { facts } = piece;
-  const number = facts.kind === "invoice" ? facts.number : undefined;
-  const matches = await findCandidates(tx, { open, date: facts.date, thirdParty, number });
+  const matches = await findCandidates(tx, debtOf(piece, open, thirdParty));
   const credits = open === 0 || isForeign(piece) ? [] : await findCredits(tx, documentId);
   return [
     ...credits.map(({ id, label, date, amount, items }) => {
@@ -90,7 +88,7 @@ export async function suggestMovements(
         credit_items: items,
       };
     }),
-    ...matches.map(({ movement, gap, exact, told }) => ({
+    ...matches.map(({ movement, gap, exact, whose, told }) => ({
       txn_id: movement.id,
       label: movement.label,
       value_date: movement.date,
@@ -99,6 +97,7 @@ export async function suggestMovements(
       exact,
       evidence_ok: told !== undefined,
       ...(told && { told_by: told }),
+      ...(whose === "unknown" && { names_another: true as const }),
       ...(movement.waitingGroup && {
         regularizable_group_id: movement.waitingGroup,
         regularizable_mode: "WAITING_471" as const,

@@ -2,6 +2,7 @@ import { ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
+import { thirdPartyName } from "../pieces/third-parties";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Day, formatDay } from "../records/days";
 import {
@@ -14,7 +15,7 @@ import {
   toCents,
   toEuros,
 } from "../records/money";
-import { type Candidate, findCandidates } from "./candidates";
+import { type Candidate, debtOf, findCandidates } from "./candidates";
 import { findReversedPayments } from "./credits";
 import { besideInsurer, isRepair, restQuestion } from "./unpaid-rest";
 
@@ -52,12 +53,14 @@ interface SettlementState {
   readonly settled: Cents;
   /** Free movements of exactly this amount; without one, what was paid for a piece that was taken back. */
   readonly candidates: readonly Shown[];
+  /** These bear a name that the books don't know. */
+  readonly isOfAnother?: boolean;
+  /** Without any, what was paid to its party and waits for its piece: a deposit. */
+  readonly ahead?: readonly Shown[];
 }
 
-export async function loadSettlementState(
-  tx: Reader,
-  { id, facts }: Piece,
-): Promise<SettlementState> {
+export async function loadSettlementState(tx: Reader, piece: Piece): Promise<SettlementState> {
+  const { id, facts, thirdPartyId } = piece;
   const due = amountDue(facts);
   // 120 € due, 150 paid, 30 paid back: these were the 30 too many, and the 120 stay paid.
   const items = await tx.first<{ settled: number }>(
@@ -68,20 +71,29 @@ export async function loadSettlementState(
     [id, toEuros(abs(due)), Math.sign(due)],
   );
   const settled = toCents(items?.settled ?? 0);
-  const isOpen = settled === 0 && due !== 0;
-  const matches = isOpen
-    ? await findCandidates(tx, { open: due, date: facts.date }, { exact: true })
-    : [];
-  const credits = isOpen && matches.length === 0 ? await findReversedPayments(tx, id) : [];
+  if (settled !== 0 || due === 0) return { due: abs(due), settled, candidates: [] };
+  const debt = debtOf(piece, due, await thirdPartyName(tx, thirdPartyId));
+  const [likeliest, ...others] = await findCandidates(tx, debt, "sum");
+  if (likeliest) {
+    const { whose } = likeliest;
+    const candidates = [likeliest, ...others.filter((one) => one.whose === whose)];
+    return {
+      due: abs(due),
+      settled,
+      candidates: candidates.map(({ movement }) => movement),
+      isOfAnother: whose === "unknown",
+    };
+  }
+  const credits = (await findReversedPayments(tx, id))
+    .map((credit) => ({ ...credit, amount: toCents(credit.amount) }))
+    .filter(({ amount }) => amount === due);
+  const mayWait = credits.length === 0 && facts.kind === "invoice" && due < 0;
+  const waiting = mayWait ? await findCandidates(tx, debt, "waiting") : [];
   return {
     due: abs(due),
     settled,
-    candidates: [
-      ...matches.map(({ movement }) => movement),
-      ...credits
-        .map((credit) => ({ ...credit, amount: toCents(credit.amount) }))
-        .filter(({ amount }) => amount === due),
-    ],
+    candidates: credits,
+    ahead: waiting.filter(({ told, gap }) => told && gap < 0).map(({ movement }) => movement),
   };
 }
 
@@ -94,7 +106,7 @@ export async function isTotalPaid(tx: Reader, piece: Piece): Promise<boolean> {
 /** Whether and how a piece was paid. */
 export function settlementQuestions(
   { facts, skipped, answers }: Piece,
-  { due, settled, candidates }: SettlementState,
+  { due, settled, candidates, isOfAnother, ahead = [] }: SettlementState,
   founding: Day | undefined,
 ): Raised[] {
   const isTold = (...codes: readonly PieceBlockingCode[]) =>
@@ -155,14 +167,22 @@ export function settlementQuestions(
       }),
     ];
   }
-  const [only] = candidates;
-  if (only) {
-    return [
-      raise("no_match", "Un mouvement bancaire du même montant attend d’être rapproché.", {
-        ...builder,
-        details: { display: [displayed(only)] },
-      }),
-    ];
+  const found = (text: string, movements: readonly Shown[]) => [
+    raise("no_match", text, { ...builder, details: { display: movements.map(displayed) } }),
+  ];
+  if (candidates.length > 0) {
+    return found(
+      isOfAnother
+        ? "Un mouvement bancaire a ce montant, mais il est à un autre nom. Est-ce bien le règlement de cette pièce\u00a0?"
+        : "Un mouvement bancaire du même montant attend d’être rapproché.",
+      candidates,
+    );
+  }
+  if (ahead.length > 0) {
+    return found(
+      "Aucun mouvement bancaire n’a ce montant, mais un paiement à ce tiers attend sa pièce.",
+      ahead,
+    );
   }
   return [raise("no_match", "Aucune transaction bancaire ne correspond à cette pièce.", builder)];
 }

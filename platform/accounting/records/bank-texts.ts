@@ -31,6 +31,12 @@ const wordsOfMoney = wordsFrom(
   mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`,
 );
 
+/** What a payment was for tells nobody's name either. */
+const purposeWords = wordsFrom(
+  "salaire salaires paie loyer loyers honoraires cotisation cotisations abonnement prime note remb remboursement",
+);
+export const isPurpose = (word: string) => purposeWords.has(word);
+
 const articles = wordsFrom("de du des la le les et aux");
 
 /** Where banks write otherwise than others do. */
@@ -237,6 +243,10 @@ function saidIn(text: readonly string[], name: string): Said | undefined {
 /** "PRLV TELECOM ARMOR" says "Loc'Armor" only in part. */
 export const saysWhole = (text: string, name: string) =>
   saidIn(wordsOf(text), name)?.isWhole === true;
+
+/** All words of a name, one behind the other: "CB BRICO QUIMPER" only tells where "Mairie de Quimper" is. */
+export const saysInFull = (text: string, name: string) =>
+  ` ${wordsOf(text).join(" ")} `.includes(` ${wordsOf(name).join(" ")} `);
 
 /** "VIR LEA FOURNEL" isn't Hugo's, nor Léa's who has no other name. */
 function givesWay(one: Said, other: Said): boolean {

@@ -108,6 +108,8 @@ export interface SettlementCandidate {
   readonly exact: boolean;
   readonly evidence_ok: boolean;
   readonly told_by?: NamedBy;
+  /** The bank writes a name that the books don't know: it may be somebody else's. */
+  readonly names_another?: true;
   /** Set where the third party paid, or got, more than it was for: ids of what it settles so far. */
   readonly credit_items?: readonly string[];
   /** Set while the movement waits for its piece on 471, the suspense account. */

@@ -39,6 +39,8 @@ export const isPaidAtOnce = ({ sign, date, due, party }: Priced) =>
 interface Fit {
   readonly piece: Payable & { readonly date: Day | null };
   readonly movement: { readonly amount: number; readonly date: Day | null };
+  /** It pays somebody else, whatever its sum. */
+  readonly isStrangers?: boolean;
 }
 
 /**
@@ -55,7 +57,7 @@ export function sortedByFit<One>(all: readonly One[], fitOf: (one: One) => Fit):
     .map(({ one }) => one);
 }
 
-function ranksOf({ piece, movement }: Fit): readonly number[] {
+function ranksOf({ piece, movement, isStrangers }: Fit): readonly number[] {
   const isPayment = effectOf(piece, movement.amount) === "payment";
   const expected = isPayment ? piece.open : piece.paid;
   const isKnown = piece.date && movement.date;
@@ -63,7 +65,9 @@ function ranksOf({ piece, movement }: Fit): readonly number[] {
     isPayment ? 0 : 1,
     // What is paid already is rarely paid twice.
     expected > 0 ? 0 : 1,
-    Math.abs(toCents(Math.abs(movement.amount)) - toCents(expected)),
+    isStrangers
+      ? Number.MAX_SAFE_INTEGER
+      : Math.abs(toCents(Math.abs(movement.amount)) - toCents(expected)),
     isKnown ? Math.abs(daysBetween(piece.date, movement.date)) : Number.MAX_SAFE_INTEGER,
   ];
 }

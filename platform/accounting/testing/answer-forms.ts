@@ -538,6 +538,7 @@ export const candidates = some(
     exact: flag,
     evidence_ok: flag,
     told_by: z.enum(["number", "name"]).optional(),
+    names_another: z.literal(true).optional(),
     credit_items: some(id).optional(),
     regularizable_group_id: id.optional(),
     regularizable_mode: z.literal("WAITING_471").optional(),

@@ -1,7 +1,8 @@
 import type { Reader } from "../core/database";
 import { billedDeposits } from "../qualification/awaited-deposits";
-import { namedAmong, saysAdvance, saysWhole, tellsAnother } from "../records/bank-texts";
+import { groupBy } from "../records/group";
 import type { Nature } from "../records/labels";
+import { whoseAmong } from "../records/whose-payment";
 
 /** A payment that waits for its piece, beside an unpaid one of just its amount. */
 interface Fitting {
@@ -47,23 +48,19 @@ export async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>>
   return new Set([...own, ...billed.filter(({ piece }) => left.has(piece))].map(({ id }) => id));
 }
 
-/** Two suppliers often ask for one sum: where the bank names somebody, it is his bill or none. */
+/** A bill that was paid by name is no cheque's. */
 function ownPayments(fitting: readonly Fitting[], parties: readonly string[]): readonly Fitting[] {
-  const known = parties.map((thirdParty) => ({ thirdParty }));
-  const named = fitting.filter(({ label, payee, number, party }) => {
-    const told = namedAmong(label, known)({ thirdParty: party, number });
-    if (told !== "name" || !party) return told === "number";
-    // "VIR LEA FOURNEL" doesn't pay Hugo's bill, though nobody knows her yet.
-    const isHis = saysWhole(label, party) || saysWhole(party, payee ?? "");
-    return isHis && !tellsAnother(label, number);
-  });
+  const whose = ({ label: text, payee, number, party, nature }: Fitting) =>
+    whoseAmong(
+      { text, payee },
+      parties,
+    )({
+      thirdParty: party,
+      number,
+      isDeposit: nature === "ACOMPTE_FOURNISSEUR",
+    });
+  const told = groupBy(fitting, whose);
+  const named = told.get("his") ?? [];
   const taken = new Set(named.map(({ piece }) => piece));
-  const nameless = fitting.filter(
-    ({ label, payee, piece, nature, number }) =>
-      payee === null &&
-      !taken.has(piece) &&
-      !tellsAnother(label, number) &&
-      (nature === "ACOMPTE_FOURNISSEUR" || !saysAdvance(label)),
-  );
-  return [...named, ...nameless];
+  return [...named, ...(told.get("anybody") ?? []).filter(({ piece }) => !taken.has(piece))];
 }

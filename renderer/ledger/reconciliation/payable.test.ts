@@ -42,9 +42,22 @@ test.each([
 });
 
 test("money that came in pays no supplier, but may give back what was paid", () => {
-  const movements = [50, -20, -61.17].map((amount) => ({ amount, date: "2026-12-12" }));
+  const movements = [50, -20, -61.17].map((amount) => ({
+    id: `${amount}`,
+    amount,
+    date: "2026-12-12",
+  }));
   const offered = (open: number, paid: number) =>
     paymentsOf({ sign: -1, open, paid, date: "2026-12-10" }, movements).map((one) => one.amount);
   expect(offered(61.17, 0)).toEqual([-61.17, -20]);
   expect(offered(20, 41.17)).toEqual([-20, -61.17, 50]);
+});
+
+test("a stranger's payment of just the sum can be chosen, and isn't offered first", () => {
+  const piece = { sign: -1, open: 900, paid: 0, date: "2026-12-10" };
+  const movements = [-900, -40, -899].map((amount) => ({ id: `${amount}`, amount, date: null }));
+  const offered = (...likely: string[]) =>
+    paymentsOf(piece, movements, new Set(likely)).map(({ amount }) => amount);
+  expect(offered()).toEqual([-899, -40, -900]);
+  expect(offered("-900")).toEqual([-900, -899, -40]);
 });

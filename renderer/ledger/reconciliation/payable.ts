@@ -50,14 +50,22 @@ export function payableWithout(replaced: string | undefined, piece: PaidPiece): 
     : { sign, open: owed, paid: Math.max(paid, 0) / 100 };
 }
 
-/** Movements that may have paid a piece, or given back what was paid, the likeliest first. */
+/**
+ * Movements that may have paid a piece, or given back what was paid, the likeliest first. One of just its sum that isn't
+ * among the likely ones pays somebody else.
+ */
 export const paymentsOf = <
-  Movement extends { readonly amount: number; readonly date: string | null },
+  Movement extends { readonly id: string; readonly amount: number; readonly date: string | null },
 >(
   piece: Payable & { readonly date: string | null },
   movements: readonly Movement[],
+  likely?: ReadonlySet<string>,
 ) =>
   sortedByFit(
     movements.filter(({ amount }) => effectOf(piece, amount)),
-    (movement) => ({ piece, movement }),
+    (movement) => ({
+      piece,
+      movement,
+      isStrangers: likely?.has(movement.id) === false && Math.abs(movement.amount) === piece.open,
+    }),
   );

@@ -98,6 +98,10 @@ export function PaymentsForm(props: {
         }),
       ).candidates,
   );
+  const likely = () => {
+    const found = candidates.value();
+    return found && new Set(found.map(({ txn_id }) => txn_id));
+  };
   const suggestions = (): readonly Suggestion[] =>
     (replaced() ? [] : (candidates.value() ?? [])).map((one) => ({
       label: one.label,
@@ -115,6 +119,7 @@ export function PaymentsForm(props: {
         one.credit_items && CREDIT,
         one.exact ? "Montant exact" : !one.credit_items && `Écart ${formatAmount(one.diff)}\u00a0€`,
         one.told_by && toldWords[one.told_by],
+        one.names_another && "À un autre nom",
       ),
     }));
   const choiceOf = ({ id, date, label, amount, waits, isCredit }: Movement): SettlementChoice => {
@@ -154,6 +159,7 @@ export function PaymentsForm(props: {
     const free = paymentsOf(
       piece(),
       [...known, ...news].filter(({ id }) => id !== txn_id),
+      replaced() ? undefined : likely(),
     );
     return (stored ? [stored, ...free] : free).map(choiceOf);
   });
