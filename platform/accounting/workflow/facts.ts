@@ -99,7 +99,7 @@ export interface AccountRecord {
   readonly off_since: Day | null;
   /** Day on which it was told, if it took the place of one whose statements the books held by then. */
   readonly told_since: Day | null;
-  /** Days between two movements of its last three months, at most. */
+  /** Days between two movements of its last three months, at most; none where it has few. */
   readonly longest_pause?: number | null;
   /** In the order of their days. */
   readonly statements: readonly StatementRecord[];

@@ -249,7 +249,8 @@ const accounts = `
     CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
       AND EXISTS (SELECT FROM bank_account other WHERE other.id <> account.id AND other.off_since IS NOT NULL)
     THEN account.created_at::date END AS told_since,
-    (SELECT max(pause) FROM (
+    -- Few movements, as on a savings account, tell of no habit.
+    (SELECT CASE WHEN count(*) > 8 THEN max(pause) END FROM (
       SELECT value_date - lag(value_date) OVER (ORDER BY value_date) AS pause FROM bank_transaction
       WHERE bank_account_id = account.id AND value_date > told.last - 92) AS moved) AS longest_pause
   FROM bank_account account LEFT JOIN (

@@ -191,7 +191,7 @@ test("an export of half a month doesn't tell that month, until its other half co
     const { presentation } = await desk.books.done("workflow_status", { period_id });
     return JSON.stringify(presentation).match(/: (du 1[^"]*)"/)?.[1];
   };
-  await half(10, 12, 15);
+  await half(10, 10, 11, 11, 12, 12, 13, 14, 15);
   expect(await asked()).toBe(`du 16 au 31 décembre ${desk.year}`);
   await half(17, 22, 28);
   expect(await asked()).toBeUndefined();
