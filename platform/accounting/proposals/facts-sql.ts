@@ -3,7 +3,7 @@ import { mayBeTwin } from "../records/pieces";
 import type { DirectCategory } from "../records/reconciliation";
 import { type Sql, sql } from "../records/sql";
 import { type Payer, unknownPayer } from "../records/takings";
-import type { KnownParty } from "../records/whose-payment";
+import { type KnownParty, partiesFor } from "../records/whose-payment";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { BilledRent } from "./billed-rents";
 import type {
@@ -116,11 +116,11 @@ export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.
 
 /** What the books say of who sent the money of each of these. */
 export const payersSql = (movements: readonly AskedMovement[]) => sql<
-  Payer & OfMovement
+  Payer & OfMovement & Pick<Known, "payee">
 >`WITH ${askedMovements(movements)},
     own AS MATERIALIZED (
       SELECT id, label, value_date FROM bank_transaction WHERE id IN (SELECT id FROM movement))
-  SELECT own.id AS movement, others, payer.* FROM own
+  SELECT own.id AS movement, payer_words(label) AS payee, others, payer.* FROM own
   JOIN other_senders(ARRAY(SELECT id FROM own)) AS around ON around.movement = own.id
   CROSS JOIN payer_known(label, value_date) payer`;
 
@@ -198,6 +198,7 @@ export const statementsFor = (movements: readonly Movement[]) => ({
   managers: managersSql(movements),
   capital: UNPAID_CAPITAL_SQL,
   payers: payersSql(movements),
+  parties: PARTIES_SQL,
   issuers: ISSUERS_SQL,
   taxes: taxDebtsSql(movements),
   rents: BILLED_RENTS_SQL,
@@ -220,6 +221,7 @@ export function knownFrom(
   const own = <Row extends OfMovement>(rows: readonly Row[]) =>
     rows.filter((one) => one.movement === movement.id);
   const [company] = own(facts.companies);
+  const [payer] = own(facts.payers);
   return {
     pieces: payablePieces(movement, facts),
     movements: facts.movements,
@@ -230,7 +232,9 @@ export function knownFrom(
     rents: facts.rents,
     deposits: facts.deposits.map(({ amount }) => amount),
     unpaidCapital: facts.capital[0]?.left ?? 0,
-    payer: own(facts.payers)[0] ?? unknownPayer,
+    payer: payer ?? unknownPayer,
+    payee: payer?.payee ?? null,
+    parties: partiesFor(movement.amount, facts.parties),
     issuers: facts.issuers.map(({ name }) => name),
     netClosing: own(facts.closings)[0],
     company: company?.name ?? "",

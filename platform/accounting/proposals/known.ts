@@ -114,6 +114,10 @@ export interface Known {
   /** Of the statutes, and not paid in yet. */
   readonly unpaidCapital: number;
   readonly payer: Payer;
+  /** As the bank words him; none where it names nobody, as of a cheque. */
+  readonly payee: string | null;
+  /** Whom else this money may come from, or go to. */
+  readonly parties: readonly string[];
   /** Whose bills speak of vouchers. */
   readonly issuers: readonly string[];
   readonly taxes: readonly TaxDebt[];
@@ -141,6 +145,8 @@ export const nothingKnown: Known = {
   managers: [],
   unpaidCapital: 0,
   payer: unknownPayer,
+  payee: null,
+  parties: [],
   issuers: [],
   taxes: [],
   rents: [],

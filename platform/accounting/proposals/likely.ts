@@ -4,6 +4,7 @@ import { toCents } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
+import { whoseAmong } from "../records/whose-payment";
 import { isInsured, type Known, type Movement, type PayablePiece } from "./known";
 import { asLikely, isTakenBy, type LikelyPiece } from "./likely-piece";
 import { seenByPayer } from "./seen-by-payer";
@@ -26,6 +27,8 @@ export interface Likely extends Known {
   readonly isExpected: boolean;
   /** Whoever gets the money took it himself. */
   readonly isTaken: boolean;
+  /** Whose piece it pays, by what the bank says. */
+  readonly whose: ReturnType<typeof whoseAmong>;
   /** It was sold at the till or on a platform: whoever sends the money is no customer. */
   readonly isTakings: boolean;
 }
@@ -65,6 +68,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
     instalments: isExpected ? [] : payable.filter((piece) => isInstalment(piece, moved)),
     isExpected,
     isTaken,
+    whose: whoseAmong({ text: label, payee: known.payee }, known.parties),
     isTakings:
       amount > 0 &&
       (isRemittance(label) ||

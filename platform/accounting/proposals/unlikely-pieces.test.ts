@@ -25,6 +25,19 @@ test("of two payments of one sum, the one that doesn't name a supplier isn't for
   expect(suggestionsFor({ pieces: [bill], movements }, paid)).toHaveLength(1);
 });
 
+test.each([
+  ["VIR FERME DE LANNION", "ferme lannion", []],
+  ["VIR LE PHARE ACOMPTE", "le phare", []],
+  // It may be the other name of a shop.
+  ["VIR LE PHARE", "le phare", ["doubtful"]],
+  ["CHEQUE 7781299", null, ["likely"]],
+])("%s of just the sum of another supplier's bill: %j", (label, payee, states) => {
+  const bill = piece("bill", { party: "Sono Trieux", date: "2026-03-03", open: 900 });
+  const known = { pieces: [bill], payee, parties: ["Sono Trieux", "Ferme de Lannion"] };
+  const found = suggestionsFor(known, { ...movement, amount: -900, label });
+  expect(found.map(({ state }) => state)).toEqual(states);
+});
+
 test("advertising is charged at each limit, before its bill of the month's end; other bills aren't paid in part by card", () => {
   const charge = { ...movement, amount: -50, label: "CB REGIE CLARTE 10/03" };
   const found = (category: string) =>

@@ -6,6 +6,7 @@ import {
   saysCosts,
   saysWhole,
 } from "../records/bank-texts";
+import { isOfTill } from "../records/settling";
 import type { Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -14,6 +15,7 @@ import type { LikelyPiece } from "./likely-piece";
 export const isUnlikely = (piece: LikelyPiece, likely: Likely) =>
   isOtherPurchase(piece, likely.movement) ||
   isBeside(piece, likely.movement) ||
+  isStrangers(piece, likely) ||
   isForAnotherMovement(piece, likely);
 
 /**
@@ -36,6 +38,18 @@ const isBeside = (piece: LikelyPiece, { label }: Movement) =>
   !piece.isExact &&
   ((saysAdvance(label) && !piece.isWritten) ||
     (saysCosts(label) && piece.nature === "BULLETIN_PAIE"));
+
+/** Two often ask for one sum: the bank names somebody else. One tax office has many names. */
+const isStrangers = (piece: LikelyPiece, { movement, whose }: Likely) =>
+  !piece.isNamed &&
+  namedBy(movement.label, { thirdParty: piece.party }) === undefined &&
+  piece.nature !== "AVIS_FISCAL" &&
+  !isOfTill(piece.party) &&
+  whose({
+    thirdParty: piece.party,
+    number: piece.number,
+    isDeposit: piece.nature.startsWith("ACOMPTE_"),
+  }) === "other";
 
 /**
  * Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038, and of two debits
