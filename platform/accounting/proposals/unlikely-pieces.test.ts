@@ -38,6 +38,15 @@ test.each([
   expect(found.map(({ state }) => state)).toEqual(states);
 });
 
+test("a namesake of the landlord is asked about, and not taken for his rent", () => {
+  const rent = piece("rent", { party: "SCI Martin", date: "2026-03-03", open: 600 });
+  const known = { pieces: [rent], company: "Boulangerie Martin", parties: ["SCI Martin"] };
+  const stateOf = (label: string, payee: string) =>
+    suggestionsFor({ ...known, payee }, { ...movement, amount: -600, label })[0]?.state;
+  expect(stateOf("VIR M PAUL MARTIN", "m paul martin")).toBe("doubtful");
+  expect(stateOf("VIR MARTIN LOYER", "martin loyer")).toBe("sure");
+});
+
 test("advertising is charged at each limit, before its bill of the month's end; other bills aren't paid in part by card", () => {
   const charge = { ...movement, amount: -50, label: "CB REGIE CLARTE 10/03" };
   const found = (category: string) =>

@@ -88,6 +88,15 @@ test("a landlord may bear the name of the company", () => {
 });
 
 test.each([
+  ["VIR M PAUL MARTIN", undefined],
+  ["VIR MARTIN LOYER", "name"],
+  ["VIR M MARTIN LOYER", "name"],
+  ["VIR M PAUL MARTIN SCI MARTIN", "name"],
+])("%s pays SCI Martin: %s", (text, told) => {
+  expect(namedBy(text, { thirdParty: "SCI Martin" })).toBe(told);
+});
+
+test.each([
   ["VIR SOLDE FA 2026 001", "FA-2026-001", "number"],
   ["VIR FACT2026-12", "2026-12", "number"],
   ["VIR FACT 2026-12", "2026-1", undefined],

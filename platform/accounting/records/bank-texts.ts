@@ -1,6 +1,6 @@
 import type { Cents } from "./money";
 import { monthLabel } from "./months";
-import { plainName, plainWords } from "./names";
+import { isCompanyName, plainName, plainWords } from "./names";
 
 const wordsFrom = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/));
 
@@ -260,6 +260,20 @@ function givesWay(one: Said, other: Said): boolean {
   );
 }
 
+/** "VIR M PAUL MARTIN" pays him, and not the rent of "SCI Martin". */
+function tellsPerson(words: readonly string[], party: string): boolean {
+  const title = words.findIndex((word) => /^(m|mr|mme|mlle|monsieur|madame)$/.test(word));
+  if (title < 0 || !isCompanyName(party)) return false;
+  const [first = "", last = "", ...others] = words.slice(title + 1);
+  const own = wordsOf(party);
+  const isName = [first, last].every((word) => !isCommon(word) && !isPurpose(word));
+  return (
+    isName &&
+    own.includes(first) !== own.includes(last) &&
+    !others.some((word) => own.includes(word))
+  );
+}
+
 /** What stands behind "MOTIF" tells the purpose, unless nobody is named before. */
 const purpose = /\b(motif|lib|rnf)\b.*?(?=\/[a-z]+\b|\b(ref|pour|de|ben) ?:|$)/g;
 
@@ -279,7 +293,7 @@ function partiesNamed(text: string, parties: readonly string[], company: string)
       const found =
         saidIn(words, party) ??
         (/['’]/.test(party) ? saidIn(words, party.replace(/['’]/g, "")) : undefined);
-      return found ? [{ party, found }] : [];
+      return found && !tellsPerson(words, party) ? [{ party, found }] : [];
     });
     return said.filter(({ found }) => !said.some((other) => givesWay(found, other.found)));
   };

@@ -1,5 +1,9 @@
 const legalForms = /\b(sas|sasu|sarl|eurl|sa|sci|snc|scop|ei|eirl|selarl|gmbh|ltd|inc|llc)\b/g;
 
+/** "SCI Martin": a company, and not who bears that name. */
+export const isCompanyName = (name: string) =>
+  /\b(sas|sasu|sarl|eurl|sa|sci|snc|scop|selarl|gmbh|ltd|inc|llc)\b/.test(plainWords(name));
+
 const ligatures: Readonly<Record<string, string>> = { œ: "oe", Œ: "OE", æ: "ae", Æ: "AE" };
 
 /** As people type who leave accents out, "voeux" for "vœux" too. */
