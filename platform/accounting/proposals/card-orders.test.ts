@@ -65,6 +65,13 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     state: "sure",
     lines: [{ choice: "O-0" }, { choice: "O-1" }, { amount: "-1,87" }],
   });
+  // Nor a small one between them that says nothing of a card.
+  const byCard = orders.map((one) => ({ ...one, says: "cours en ligne, payé par carte" }));
+  const workshop = { ...training, open: 52.5, date: "2026-03-01", party: "Cabinet Orsel" };
+  expect(paid(89.53, [piece("A", workshop), ...byCard])).toMatchObject({
+    state: "sure",
+    lines: [{ choice: "O-0" }, { choice: "O-1" }, { amount: "-1,87" }],
+  });
   // The first one was paid through a wallet, whose statement isn't explained yet.
   const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
   expect(paid(98.1, orders, {}, [wallet])).toMatchObject({

@@ -1,4 +1,4 @@
-import { namedBy } from "../records/bank-texts";
+import { namedBy, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
@@ -38,12 +38,16 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
     (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
   const sold = add(toCents(amount), total(credits.map((one) => one.open)));
-  const orders = payable
+  const waiting = payable
     .filter((one) => isBilled(one) && !one.is_foreign)
     // One that is larger waits for somebody else's payment, and the next ones were paid before.
     .filter((one) => toCents(one.open) * (1 - most) <= sold)
     .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
+  /** Between them one may wait for a transfer. */
+  const paidByCard = waiting.filter(({ says }) => saysPaidByCard(says ?? ""));
+  const [first] = runsFor(toCents(amount), paidByCard, most);
+  const orders = first && first.orders[0] === paidByCard[0] ? paidByCard : waiting;
   const runsLess = (returned: readonly LikelyPiece[]) => {
     const back = total(returned.map((one) => one.open));
     return runsFor(add(toCents(amount), back), orders, most).map((run) => ({
