@@ -77,6 +77,9 @@ const payout = (month: number, { paid, ...week }: (typeof weeks)[number]): Movem
   cent((week.online + week.invoiced) * 0.986),
 ];
 
+/** Not each of them names the service. */
+const byCard = (total: number) => `Abonnement, payé par carte${total > 49 ? "" : " (Encaisseo)"}`;
+
 function ofTrainer(month: number, exported: number): PlayedMonth {
   const name = String(month).padStart(2, "0");
   const bill = (receiver: string, day: string, total: number, description: string) =>
@@ -92,7 +95,7 @@ function ofTrainer(month: number, exported: number): PlayedMonth {
   return {
     papers: [
       ...weeks.flatMap(({ last: day, firm, invoiced: total }) =>
-        firm ? [bill(firm, day, total, "Abonnement, payé par carte (Encaisseo)")] : [],
+        firm ? [bill(firm, day, total, byCard(total))] : [],
       ),
       bill("Mairie de Brest", "10", 360, "Formation"),
       takings(`Ventes ${name}`, `${name}-28`, exported / 1.2, {

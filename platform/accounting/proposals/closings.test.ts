@@ -295,9 +295,12 @@ test.each([
   [1058.4, "2026-11-18", null, ["shop 1058,40"]],
   [1058.4, "2026-11-16", 5, ["shop 1058,40"]],
   [411.6, "2026-11-05", null, ["shop 411,60"]],
+  // Its paper doesn't name the service, and another one pays out cards too.
+  [1058.4, "2026-11-05", null, ["invoice 600,00", "shop 458,40"], []],
+  [1058.4, "2026-11-05", null, ["shop 1058,40"], ["sumup payments"]],
 ])(
   "of a payout of %d €, an invoice of %s that was paid through its service may be a part (after %s days)",
-  (amount, date, delay, expected) => {
+  (amount, date, delay, expected, others?: readonly string[]) => {
     const pieces = [
       piece("shop", {
         date: "2026-11-30",
@@ -311,10 +314,10 @@ test.each([
         open: 600,
         sign: 1,
         party: "Concept Lila",
-        says: "payelo 11/2026 paiements par carte",
+        says: others ? "cours, payé par carte" : "payelo 11/2026 paiements par carte",
       }),
     ];
-    const payer = { ...unknownPayer, told: "takings" as const, delay };
+    const payer = { ...unknownPayer, told: "takings" as const, delay, others: others ?? [] };
     const payout = {
       ...movement,
       operation_date: "2026-11-20",

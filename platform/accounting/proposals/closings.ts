@@ -1,4 +1,11 @@
-import { isNamedBy, isOfTerminal, isRemittance, namedBy } from "../records/bank-texts";
+import {
+  isNamedBy,
+  isOfService,
+  isOfTerminal,
+  isRemittance,
+  namedBy,
+  saysPaidByCard,
+} from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
@@ -164,13 +171,21 @@ const QUICKEST = 3;
  */
 function besideClosings({ movement, payable, payer }: Likely) {
   const quickest = Math.max(QUICKEST, payer.delay ?? 0);
+  const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
+  /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
+  const isPaidHere = (says: string) =>
+    isNamedBy(movement.label, says) ||
+    (isCardService &&
+      saysPaidByCard(says) &&
+      !isOfService(says) &&
+      !payer.others.some((label) => isOfService(label) || isNamedBy(label, says)));
   let left = movement.amount;
   return payable.filter((piece) => {
     const { party, says, open, apart } = piece;
-    const isOfService = isNamedBy(movement.label, says) && apart >= quickest;
+    const isPaidOut = isPaidHere(says ?? "") && apart >= quickest;
     const isHeld =
       !isOfTill(party) &&
-      (isOfService || (isFormerDebt(piece) && piece.isNamed)) &&
+      (isPaidOut || (isFormerDebt(piece) && piece.isNamed)) &&
       piece.isBefore &&
       open < left;
     if (isHeld) left -= open;
