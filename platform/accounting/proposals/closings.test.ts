@@ -270,6 +270,7 @@ test("orders that a till prints for a platform are paid by it alone, and its car
 test.each([
   ["REMISE CB DU 09/03", { open: 429 }, "sure"],
   ["REMISE CB DU 09/03", { open: 858 }, "likely"],
+  ["REMISE CB 0041877", { open: 429 }, "sure"],
   // The terminal paid out the other cards of that day.
   ["VIR AMERICAN EXPRESS PAYMENT 8444", { open: 429, paid: 858 }, "likely"],
 ])(

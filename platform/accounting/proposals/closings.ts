@@ -10,7 +10,7 @@ import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { isSamePayer, waysToCount } from "../records/till-reports";
+import { dayIn, isSamePayer, waysToCount } from "../records/till-reports";
 import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -21,12 +21,21 @@ import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./pr
 export const saysDay = (text: string, date: string | null) =>
   date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
 
-/** Closings of the day that is told apart. Card services write the day on which they pay. */
-export const closingsOfDay = ({ movement, payable, isTakings }: Likely) =>
-  payable.filter(
-    ({ party, date }) =>
-      isTakings && isRemittance(movement.label) && isOfTill(party) && saysDay(movement.label, date),
-  );
+/** In days: a shop's terminal pays out on the next working day. */
+const OF_TERMINAL = 4;
+
+/**
+ * Closings of the day that is told apart. Card services write the day on which they pay. Where the bank names none, a
+ * shop's terminal pays out the day that comes to just this sum.
+ */
+export function closingsOfDay({ movement, payable, isTakings }: Likely) {
+  const { label, operation_date: date } = movement;
+  if (!isTakings || !isRemittance(label)) return [];
+  const closings = payable.filter(({ party }) => isOfTill(party));
+  return isOfTerminal(label) && date && !dayIn(label, date)
+    ? closings.filter((one) => one.isExact && one.isBefore && one.apart <= OF_TERMINAL)
+    : closings.filter((one) => saysDay(label, one.date));
+}
 
 type Ways = ReturnType<typeof waysToCount<PayableClosing>>;
 type PayableClosing = Omit<LikelyPiece, "open"> & {
