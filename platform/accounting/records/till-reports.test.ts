@@ -93,6 +93,16 @@ test.each<[string, number, string, number, Record<string, number>, readonly stri
   expect(tillReportsFor(payout, closings).map(({ closing }) => closing.id)).toEqual(expected);
 });
 
+test("vouchers that are sent in at the month's end come three weeks later, also for its first days", () => {
+  const sold = { "09-02": 200, "09-09": 150, "09-23": 250 };
+  const closings = Object.entries(sold).map(
+    ([id, euros]): TillReport => ({ id, date: `2026-${id}`, open: toCents(euros) }),
+  );
+  const payout = { amount: toCents(588), date: "2026-10-22", label: "VIR ANCV CHEQUES VACANCES" };
+  const found = tillReportsFor(payout, closings);
+  expect(found.map(({ closing }) => closing.id)).toEqual(Object.keys(sold));
+});
+
 test("a card service pays out its own part of a day, of which the bank's terminal has paid the other", () => {
   const payouts = [{ label: "REMISE CB 0503", amount: 380 }];
   const means = { card: 500, vouchers: null, cheque: null, payouts };

@@ -150,7 +150,7 @@ export interface TillShare<One extends TillReport = TillReport> {
 }
 
 /** How many days old sales may be that are paid out: a wide border, and no measure. */
-const oldest: Readonly<Record<Means, number>> = { card: 16, vouchers: 45, cheque: 45, insurer: 45 };
+const oldest: Readonly<Record<Means, number>> = { card: 16, vouchers: 55, cheque: 45, insurer: 45 };
 const oldestOfTerminal = 4;
 const oldestOfAll = 45;
 
