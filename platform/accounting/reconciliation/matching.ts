@@ -40,6 +40,8 @@ const daysAfter = 120;
 /** But for deposits: kitchens and machines are ordered months before they are billed. */
 const orderedBefore = 366;
 const mostMatches = 10;
+/** Whose a movement is takes a look at all parties: in large books hundreds of movements may have one price. */
+const mostJudged = 40;
 
 const ranks = { his: 0, anybody: 1, unknown: 2 } as const;
 
@@ -50,33 +52,45 @@ export function matchMovements<Movement extends FreeMovement>(
   parties: readonly string[],
 ): Match<Movement>[] {
   const known = [debt.thirdParty ?? [], debt.paidBy ?? [], ...parties].flat();
-  const matches = movements.flatMap((movement): (Match<Movement> & { days: number })[] => {
-    if (debt.open === 0 || movement.amount > 0 !== debt.open > 0) return [];
-    const size = abs(debt.open);
-    const gap = subtract(abs(movement.amount), size);
-    const exact = gap === 0;
-    const isPaidBack = namedBy(movement.text, { thirdParty: debt.paidBy }) !== undefined;
-    const piece = isPaidBack ? { ...debt, thirdParty: debt.paidBy } : debt;
-    const named = namedBy(movement.text, piece);
-    const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
-    const isDeposit = gap < 0 && (movement.waits || saysAdvance(movement.text));
-    const near = days >= -(named && isDeposit ? orderedBefore : daysBefore) && days <= daysAfter;
-    // Fees and exchange rates explain a few percent; a named payment may be one of several.
-    const plausible = exact || named || Math.abs(gap) <= size * 0.03;
-    if (!plausible || !(near || (exact && named))) return [];
-    const whose = whoseAmong(movement, known)(piece);
-    if (whose === "other") return [];
-    const told = whose === "his" ? named : undefined;
-    return [{ movement, gap, exact, whose, told, days: Math.abs(days) }];
-  });
-  return matches
+  return plausibleFor(debt, movements)
+    .slice(0, mostJudged)
+    .flatMap(({ movement, gap, piece, named }): Match<Movement>[] => {
+      const whose = whoseAmong(movement, known)(piece);
+      if (whose === "other") return [];
+      return [
+        { movement, gap, exact: gap === 0, whose, told: whose === "his" ? named : undefined },
+      ];
+    })
     .sort(
       (one, other) =>
-        Number(other.exact) - Number(one.exact) ||
-        ranks[one.whose] - ranks[other.whose] ||
-        Math.abs(one.gap) - Math.abs(other.gap) ||
-        one.days - other.days,
+        Number(other.exact) - Number(one.exact) || ranks[one.whose] - ranks[other.whose],
     )
-    .slice(0, mostMatches)
-    .map(({ days: _, ...match }) => match);
+    .slice(0, mostMatches);
+}
+
+/** Those whose sum, name and day fit, in this order. */
+function plausibleFor<Movement extends FreeMovement>(debt: Debt, movements: readonly Movement[]) {
+  const size = abs(debt.open);
+  return movements
+    .filter(({ amount }) => amount * debt.open > 0)
+    .flatMap((movement) => {
+      const gap = subtract(abs(movement.amount), size);
+      const exact = gap === 0;
+      const isPaidBack = namedBy(movement.text, { thirdParty: debt.paidBy }) !== undefined;
+      const piece = isPaidBack ? { ...debt, thirdParty: debt.paidBy } : debt;
+      const named = namedBy(movement.text, piece);
+      const days = debt.date ? daysBetween(debt.date, movement.date) : 0;
+      const isDeposit = gap < 0 && (movement.waits || saysAdvance(movement.text));
+      const near = days >= -(named && isDeposit ? orderedBefore : daysBefore) && days <= daysAfter;
+      // Fees and exchange rates explain a few percent; a named payment may be one of several.
+      const plausible = exact || named || Math.abs(gap) <= size * 0.03;
+      return plausible && (near || (exact && named)) ? [{ movement, gap, piece, named, days }] : [];
+    })
+    .sort(
+      (one, other) =>
+        Number(one.gap !== 0) - Number(other.gap !== 0) ||
+        Number(!one.named) - Number(!other.named) ||
+        Math.abs(one.gap) - Math.abs(other.gap) ||
+        Math.abs(one.days) - Math.abs(other.days),
+    );
 }

@@ -208,18 +208,35 @@ interface Said {
   readonly isWhole: boolean;
 }
 
-/** One word that tells a name from others is enough; who has none, as "Up France", has to be said as a whole. */
-function saidIn(text: readonly string[], name: string): Said | undefined {
-  const words = wordsOf(name);
-  const [first = ""] = words;
+/** A bank's text as names are looked for in it. */
+interface Written {
+  readonly text: readonly string[];
+  /** The last two words, of which the last may be cut. */
+  readonly before: string;
+  readonly last: string;
+}
+
+/** Read once: thousands of names may be looked for. */
+function asWritten(text: readonly string[]): Written {
   // Behind a name that is cut a bank may write the card: "CARROSSERIE FOURNITURE CARTE 12345678".
   const end = text.findLastIndex((word) => !/^\d+$/.test(word) && !wordsOfMoney.has(word));
   const [before = "", last = ""] = text
     .slice(0, end + 1)
     .filter((word) => !/^\d+$/.test(word))
     .slice(-2);
-  const joined = words.join("");
+  return { text, before, last };
+}
+
+const partsOf = remembered((name) => {
+  const words = wordsOf(name);
   const telling = words.filter((word) => word.length > 2 && !isCommon(word));
+  return { words, joined: words.join(""), telling };
+});
+
+/** One word that tells a name from others is enough; who has none, as "Up France", has to be said as a whole. */
+function saidIn({ text, before, last }: Written, name: string): Said | undefined {
+  const { words, joined, telling } = partsOf(name);
+  const [first = ""] = words;
   // "TOTALENERGIES", "BUTCHERMARKE"
   const isJoined =
     text.includes(joined) || (last.length > first.length + 2 && joined.startsWith(last));
@@ -242,7 +259,7 @@ function saidIn(text: readonly string[], name: string): Said | undefined {
 
 /** "PRLV TELECOM ARMOR" says "Loc'Armor" only in part. */
 export const saysWhole = (text: string, name: string) =>
-  saidIn(wordsOf(text), name)?.isWhole === true;
+  saidIn(asWritten(wordsOf(text)), name)?.isWhole === true;
 
 /** All words of a name, one behind the other: "CB BRICO QUIMPER" only tells where "Mairie de Quimper" is. */
 export const saysInFull = (text: string, name: string) =>
@@ -288,11 +305,12 @@ function partiesNamed(text: string, parties: readonly string[], company: string)
     // "SCI LENOIR" lets its rooms to "Garage Lenoir".
     const isOwn = own.length > 0 && own.every((word) => all.includes(word));
     const words = isOwn ? all.filter((word) => isCommon(word) || !own.includes(word)) : all;
+    const written = asWritten(words);
     const said = parties.flatMap((party) => {
       // Banks write "Mobil'Com" in one word.
       const found =
-        saidIn(words, party) ??
-        (/['’]/.test(party) ? saidIn(words, party.replace(/['’]/g, "")) : undefined);
+        saidIn(written, party) ??
+        (/['’]/.test(party) ? saidIn(written, party.replace(/['’]/g, "")) : undefined);
       return found && !tellsPerson(words, party) ? [{ party, found }] : [];
     });
     return said.filter(({ found }) => !said.some((other) => givesWay(found, other.found)));
