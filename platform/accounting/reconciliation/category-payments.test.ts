@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
-import { papers, printed } from "../testing/monthly-papers";
+import { papers, printed, taxed } from "../testing/monthly-papers";
 
 let desk: Bookkeeping;
 beforeAll(async () => {
@@ -236,40 +236,50 @@ test.each<[string, typeof fine, string, string, string, boolean]>([
   },
 );
 
+const repair = {
+  accounting_category: "entretien_reparation",
+  rent_details: undefined,
+  sender: { nom: "Plomberie Morin" },
+};
+const counted = ["payment_counted", "charge_counted_twice"] as const;
+const isAnothers = ["no_match", "accounting_validation_pending"] as const;
+
 test.each([
-  ["CHEQUE 0001234", "payment_counted", "charge_counted_twice"],
-  ["VIR PLOMBERIE MORIN", "payment_counted", "charge_counted_twice"],
-  ["VIR SCI DES QUAIS", "no_match", "accounting_validation_pending"],
-])("what a plumber bills isn't counted beside %s, told as rent", async (libelle, later, before) => {
-  const own = await openBookkeeping();
-  onTestFinished(() => own.books.close());
-  const bill = () =>
-    own.invoice({
-      accounting_category: "entretien_reparation",
-      rent_details: undefined,
-      sender: { nom: "Plomberie Morin" },
-    });
-  const pay = async (day: number) => {
-    const date_operation = `${own.year}-03-${day}`;
-    const paid = { type: "MOUVEMENT", date_operation, libelle, sens: "DEBIT", montant: 120 };
-    const iban = "FR7630006000011234567890189";
-    const statement = await own.bring("RELEVE_BANCAIRE", { iban, operations: [paid] });
-    const [movement] = await own.books.rows<{ id: string }>(
-      "SELECT id FROM bank_transaction WHERE document_id = $1",
-      [statement],
-    );
-    const told = { txn_id: movement?.id, category: "loyer", justification: "Loyer" };
-    await own.done("reconciliation_action", "MATCH_DIRECT", told);
-    return statement;
-  };
-  const asked = async (id: string) => (await own.questionsOf(id))[0]?.code;
-  await pay(15);
-  const id = await bill();
-  expect(await asked(id)).toBe(later);
-  await own.done("document_action", "SKIP_BLOCKING", { document_id: id, code: later });
-  await own.approve(id);
-  expect(await asked(await pay(20))).toBe(before);
-});
+  ["CHEQUE 0001234", "a plumber", repair, counted],
+  ["VIR PLOMBERIE MORIN", "a plumber", repair, counted],
+  ["VIR SCI DES QUAIS", "a plumber", repair, isAnothers],
+  // Two landlords may ask for one rent.
+  ["VIR LE PHARE", "a landlord", {}, counted],
+  ["VIR SCI DU PORT", "a landlord", {}, isAnothers],
+])(
+  "beside %s, told as rent, what %s bills is asked about, or is another's",
+  async (libelle, _, data, [later, before]) => {
+    const own = await openBookkeeping();
+    onTestFinished(() => own.books.close());
+    await own.invoice({ sender: { nom: "SCI du Port" }, montants: taxed(10) });
+    const bill = () => own.invoice(data);
+    const pay = async (day: number) => {
+      const date_operation = `${own.year}-03-${day}`;
+      const paid = { type: "MOUVEMENT", date_operation, libelle, sens: "DEBIT", montant: 120 };
+      const iban = "FR7630006000011234567890189";
+      const statement = await own.bring("RELEVE_BANCAIRE", { iban, operations: [paid] });
+      const [movement] = await own.books.rows<{ id: string }>(
+        "SELECT id FROM bank_transaction WHERE document_id = $1",
+        [statement],
+      );
+      const told = { txn_id: movement?.id, category: "loyer", justification: "Loyer" };
+      await own.done("reconciliation_action", "MATCH_DIRECT", told);
+      return statement;
+    };
+    const asked = async (id: string) => (await own.questionsOf(id))[0]?.code;
+    await pay(15);
+    const id = await bill();
+    expect(await asked(id)).toBe(later);
+    await own.done("document_action", "SKIP_BLOCKING", { document_id: id, code: later });
+    await own.approve(id);
+    expect(await asked(await pay(20))).toBe(before);
+  },
+);
 
 test("a payment that is called private beside its approved bill isn't taken for the company's", async () => {
   await approveUnpaid(await insurance("08", 807));

@@ -6,12 +6,14 @@ import type { ChangeCall } from "../core/tool";
 import { answerSql, remember, toldApart } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { PARTIES_SQL } from "../proposals/facts-sql";
 import { isDirectDebit, namedBy } from "../records/bank-texts";
 import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
 import { isRepeated } from "../records/settling";
+import { type KnownParty, partiesFor, whoseAmong } from "../records/whose-payment";
 import { debtOf, findCandidates, othersPaid } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
 import { type Debt, type FreeMovement, matchMovements } from "./matching";
@@ -254,9 +256,14 @@ export async function paymentsBesidePieces(
   if (found.length === 0) return [];
   const pieces = await loadPieces(tx, [...new Set(found.map(({ piece_id }) => piece_id))]);
   const factsOf = new Map(pieces.map(({ id, facts }) => [id, facts]));
+  const parties = await tx.all<KnownParty>(PARTIES_SQL);
   const paying = found.filter((one) => {
     const facts = factsOf.get(one.piece_id);
-    return facts && standsIn(facts, one, one.party) && isPaidIn(facts, one.day);
+    if (!facts || !standsIn(facts, one, one.party) || !isPaidIn(facts, one.day)) return false;
+    // One tax office has many names.
+    if (facts.kind === "tax_notice") return true;
+    const whose = whoseAmong({ ...one, text: one.label }, partiesFor(amountDue(facts), parties));
+    return whose({ thirdParty: one.party }) !== "other";
   });
   return [...groupBy(paying, ({ id }) => id).values()].flatMap(([likeliest]) => likeliest ?? []);
 }
