@@ -108,7 +108,7 @@ export function figuresNotice(
     return `Aperçu des comptes d’aujourd’hui\u00a0: la déclaration n’est pas encore préparée.${left}`;
   }
   if (declaration.state === "PREPARED" && isInstalment(code) && declaration.payable === null) {
-    return "Le montant à payer ne peut pas encore être calculé\u00a0: préparez à nouveau la déclaration pour indiquer ce qui manque.";
+    return "Le montant à payer se calcule dès que vous indiquez ce qui manque. La question est fermée\u00a0? Préparez à nouveau la déclaration.";
   }
   if (declaration.state !== "NEEDS_REVISION" || standing === "filed") return undefined;
   const [since, kept] = declaration.submitted_at
