@@ -123,6 +123,7 @@ const ofCompanies = told(`
   VIR BONI DE LIQUIDATION | - | liquidation, boni | capital_rendu | 4567
   VIR SARL DUBOIS IS INTEGRATION | + | intégration fiscale | avance_groupe | 451
   VIR LUMEN HOLDING AVANCE | + | groupe, avance | avance_groupe | 451
+  VIR LUMEN SUD INTERETS CONVENTION DE TRESORERIE | + | intérêts | interets | 768
   VIR LUMEN SUD CONVENTION DE TRESORERIE | - | avance, société, groupe | avance_groupe | 451
   VIR JULIE MERCIER ACOMPTE SALAIRE | - | acompte, avance, salarié | avances_acomptes_personnel | 425
   VIR TRESOR SAISIE MERCIER | - | saisie | avances_acomptes_personnel | 425

@@ -20,9 +20,9 @@ const leaseDepositWords = new RegExp(
 /** A part of a company. Those of one's own bank are subscribed. */
 const tradedShares = "\\b(cession|achat|acquisition) (de )?(parts?|actions)\\b";
 
-/** Among companies of one group; a partner's own money may bear these words too. */
+/** Among companies of one group; a partner's own money may bear these words too. What it bears them is income. */
 const groupWords =
-  "^(?=.*\\b(groupe|holding|filiale)\\b).*\\b(avances?|tresorerie|pret)\\b|\\b(convention|avances?) de tresorerie\\b|\\bis integration\\b|\\bintegration fiscale\\b";
+  "^(?!.*\\binterets?\\b)((?=.*\\b(groupe|holding|filiale)\\b).*\\b(avances?|tresorerie|pret)\\b|.*\\b((convention|avances?) de tresorerie|is integration|integration fiscale)\\b)";
 const partnersAccount = "(de |du |en )?(cca|comptes? courants?)\\b";
 
 const factor = "\\b(factor|affacturage)\\b";
