@@ -40,9 +40,10 @@ export function likelyFor(known: Known, movement: Movement): Likely {
   const pieces = withoutInsured(withNames(seen, movement, known.company));
   const isTaken = isTakenBy(movement);
   // Who takes the money himself may bill it a week later: more than a month before, he took another one.
-  const lateness = ({ apart, isWritten }: LikelyPiece) => {
+  const lateness = ({ apart, isWritten, isBefore, nature }: LikelyPiece) => {
     if (isTaken && apart > 31) return 2;
-    return isWritten ? 0 : 1;
+    // A receipt bears the day on which it was paid.
+    return isBefore || (isWritten && nature !== "FRAIS") ? 0 : 1;
   };
   const open = pieces
     .filter((piece) => piece.open > 0)

@@ -332,6 +332,13 @@ test("customers who owe one sum several times pay the oldest first, by card too"
   ]);
 });
 
+test("of two fills at one price, a card paid the one that was there already", () => {
+  const fill = (date: string) => piece(date, { date, nature: "FRAIS", party: "Total Access" });
+  const pieces = [fill("2026-03-11"), fill("2026-03-08")];
+  const paid = { ...movement, label: "CB TOTAL ACCESS" };
+  expect(choicesOf(suggestionsFor({ pieces }, paid))).toEqual(["2026-03-08", "2026-03-11"]);
+});
+
 test.each([
   // Its debit was there before the books.
   ["PRLV SCI DES QUAIS", "2026-01-20", "2026-03-17", "next"],
