@@ -35,7 +35,7 @@ test.each<[string, readonly string[], readonly string[]]>([
   ["VIR SARL MIKE", [], ["SARL Lima", "SARL"]],
   // Who is said in part gives way.
   ["VIR INST LEA FOURNEL", ["Léa Fournel"], ["Hugo Fournel"]],
-  ["VIR M OU MME MOREL", ["Lina Morel", "Hugo Morel"], []],
+  ["VIR M OU MME MOREL", ["Lina Morel", "Hugo Morel", "Quincaillerie Morel"], []],
   [
     "VIR SEPA RECU /DE CLAIRE MARTIN /MOTIF LOYER",
     ["Claire Martin"],

@@ -206,6 +206,8 @@ interface Said {
   readonly words: readonly string[];
   /** None of those that tell it from others is missing. */
   readonly isWhole: boolean;
+  /** Nor its trade. */
+  readonly isFull: boolean;
 }
 
 /** A bank's text as names are looked for in it. */
@@ -240,7 +242,8 @@ function saidIn({ text, before, last }: Written, name: string): Said | undefined
   // "TOTALENERGIES", "BUTCHERMARKE"
   const isJoined =
     text.includes(joined) || (last.length > first.length + 2 && joined.startsWith(last));
-  if (words.length > 1 && joined.length > 4 && isJoined) return { words, isWhole: true };
+  if (words.length > 1 && joined.length > 4 && isJoined)
+    return { words, isWhole: true, isFull: true };
   // Banks cut long texts: "VIR SEPA MENUISERIE BERTRAN".
   const next = words[words.indexOf(before) + 1];
   const cut = next !== first && last.length > 2 && next?.startsWith(last) ? next : undefined;
@@ -248,12 +251,16 @@ function saidIn({ text, before, last }: Written, name: string): Said | undefined
     const written = cut ? text.map((word) => (word === last ? cut : word)) : text;
     const isSaid = ` ${written.join(" ")} `.includes(` ${words.join(" ")} `);
     return isSaid && !words.every((word) => wordsOfMoney.has(word))
-      ? { words, isWhole: true }
+      ? { words, isWhole: true, isFull: true }
       : undefined;
   }
   const isSaid = (word: string) => word === cut || text.includes(word);
   return telling.some(isSaid)
-    ? { words: words.filter(isSaid), isWhole: telling.every(isSaid) }
+    ? {
+        words: words.filter(isSaid),
+        isWhole: telling.every(isSaid),
+        isFull: words.every(isSaid),
+      }
     : undefined;
 }
 
@@ -273,7 +280,8 @@ function givesWay(one: Said, other: Said): boolean {
   }
   return (
     other.words.length > one.words.length ||
-    (other.isWhole && other.words.length === one.words.length)
+    // "VIR VICTOR MOREL" may be for Hugo Morel as well as for "Quincaillerie Morel".
+    (other.isFull && other.words.length === one.words.length)
   );
 }
 
