@@ -54,6 +54,24 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
     "one other ?",
   ],
   ["REMISE CHEQUE 12", 260, [{ id: "one" }, { id: "other", open: 140 }], "one other"],
+  // Both are his: he pays the older one.
+  [
+    "REMISE CHEQUE 12",
+    260,
+    [
+      { id: "new", date: "2026-03-05", party: "Galerie Mistral" },
+      { id: "old", date: "2026-03-02", party: "Galerie Mistral" },
+      { id: "other", open: 140 },
+    ],
+    "old other",
+  ],
+  // Nobody pays by cheque what is billed weeks later.
+  [
+    "REMISE CHEQUE 12",
+    260,
+    [{ id: "one" }, { id: "other", open: 140 }, { id: "later", open: 260, date: "2026-03-31" }],
+    "one other",
+  ],
   [
     "VIR GALERIE MISTRAL",
     240,

@@ -73,9 +73,11 @@ function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: bool
   const isPartOfAny =
     isPartial(piece) &&
     (isFormerLikely || others.some((one) => one.isOfFamily || (one.isNamed && isPartial(one))));
-  /** A cheque names nobody, and another piece has this price too. */
+  /** A cheque names nobody, and another customer owes this price too. */
   const isOfAnybody =
-    piece.isExact && !piece.isNamed && others.some((one) => one.isExact && one.isWritten);
+    piece.isExact &&
+    !piece.isNamed &&
+    others.some((one) => one.isExact && one.isWritten && (!one.party || one.party !== piece.party));
   /** Who buys for the same price each month, and owed some before, hardly pays what was only just written. */
   const isJustWritten =
     movement.amount > 0 &&

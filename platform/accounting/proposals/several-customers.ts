@@ -35,7 +35,8 @@ export function ofSeveralCustomers(likely: Likely): readonly Together[] {
   if (collected) return [collected];
   // One invoice of 500 is likelier than 200 and 300 of others, unless the bank tells of several.
   const isOne =
-    payable.some(({ isExact }) => isExact) && !(isCollected && (collectedCount(label) ?? 1) > 1);
+    payable.some((one) => one.isExact && wasThere(one)) &&
+    !(isCollected && (collectedCount(label) ?? 1) > 1);
   const found = isOne ? undefined : (ofNobody(likely) ?? ofOnePayer(likely));
   return found ? [found] : [];
 }
@@ -67,6 +68,18 @@ const FEW = 3;
 const wasThere = ({ party, isBefore, isWritten }: LikelyPiece) =>
   isOfTill(party) ? isBefore : isWritten;
 
+const isSameDebt = (one: LikelyPiece, other: LikelyPiece) =>
+  one.party !== null && one.party === other.party && one.open === other.open;
+
+/** Who owes the same sum several times pays the oldest first. */
+const oldestOf = (found: readonly LikelyPiece[], own: readonly LikelyPiece[]) =>
+  found.map((piece) => {
+    const same = own
+      .filter((one) => isSameDebt(one, piece))
+      .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
+    return same[found.filter((one) => isSameDebt(one, piece)).indexOf(piece)] ?? piece;
+  });
+
 /** The bank names none of those whom a public accountant or an insurer pays for, who wrote cheques or were debited. */
 function ofNobody(likely: Likely): Together | undefined {
   const { movement, moved, payable } = likely;
@@ -80,11 +93,13 @@ function ofNobody(likely: Likely): Together | undefined {
     .filter(wasThere)
     .toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other)));
   const least = collectedCount(label);
-  const found = lessCredits(own, likely, least);
-  if (!found || found.length < 2) return undefined;
+  const found = oldestOf(lessCredits(own, likely, least) ?? [], own);
+  if (found.length < 2) return undefined;
   /** Flat prices come to a sum in several ways. */
   const isOneOfSeveral = found.some((piece) => {
-    const others = own.filter((one) => one !== piece);
+    const others = own.filter(
+      (one) => one !== piece && (found.includes(one) || !isSameDebt(one, piece)),
+    );
     const another = summingUpTo(others, toCents(moved), 1, least);
     return another !== undefined && another.length <= found.length;
   });
