@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { type Payer, unknownPayer } from "../records/takings";
-import type { OpenMovement } from "./known";
+import type { OpenMovement, PayablePiece } from "./known";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement, own, piece } from "./testing/rent";
 
@@ -79,3 +79,45 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
     lines: [{ choice: "O-1" }, { choice: "O-2" }, { amount: "-2,00" }],
   });
 });
+
+const order = (id: string, date: string, open = 90) =>
+  piece(id, { date, open, nature: "FACTURE_CLIENT", sign: 1, party: `Acheteur ${id}` });
+
+test.each<[string, readonly PayablePiece[], Partial<Payer>, string, string]>([
+  [
+    "the one before waits for a transfer",
+    [order("old", "2026-03-07"), order("own", "2026-03-08")],
+    { delay: 2, slowest: 2 },
+    "own",
+    "sure",
+  ],
+  [
+    "two are as likely",
+    [order("one", "2026-03-03"), order("other", "2026-03-05")],
+    { delay: 4, slowest: 10 },
+    "one",
+    "doubtful",
+  ],
+  [
+    "he has never taken so long",
+    [order("one", "2026-03-01"), order("other", "2026-03-04")],
+    { slowest: 2 },
+    "one",
+    "doubtful",
+  ],
+  [
+    "he keeps less of it",
+    [order("old", "2026-03-05", 90.5), order("own", "2026-03-06")],
+    {},
+    "own",
+    "doubtful",
+  ],
+])(
+  "of invoices at one price, by the days that a card service takes: %s",
+  (_, pieces, known, choice, state) => {
+    const payer = { ...unknownPayer, told: "other", kept: 0.0168, ...known } as const;
+    const paid = { ...movement, amount: 88.49, label: "VIR CARTEO PAYOUT" };
+    const [first] = suggestionsFor({ pieces, payer }, paid);
+    expect([first?.lines[0]?.choice, first?.state]).toEqual([choice, state]);
+  },
+);

@@ -47,7 +47,15 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
   /** Between them one may wait for a transfer. */
   const paidByCard = waiting.filter(({ says }) => saysPaidByCard(says ?? ""));
   const [first] = runsFor(toCents(amount), paidByCard, most);
-  const orders = first && first.orders[0] === paidByCard[0] ? paidByCard : waiting;
+  const invoices = first && first.orders[0] === paidByCard[0] ? paidByCard : waiting;
+  const { delay, slowest } = payer;
+  // Younger ones come with his next payout, and he paid older ones out before.
+  const ofUsualDays = invoices.filter(
+    ({ apart }) =>
+      typeof delay === "number" && apart >= delay && apart <= (slowest ?? Number.POSITIVE_INFINITY),
+  );
+  const isUsual = runsFor(toCents(amount), ofUsualDays, most).length > 0;
+  const orders = isUsual ? ofUsualDays : invoices;
   const runsLess = (returned: readonly LikelyPiece[]) => {
     const back = total(returned.map((one) => one.open));
     return runsFor(add(toCents(amount), back), orders, most).map((run) => ({
@@ -57,18 +65,22 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
     }));
   };
   const isFromOldest = (run: Run<LikelyPiece>) => run.orders[0] === orders[0];
+  /** From what he usually keeps, in thousandths: of runs that come to the same, the oldest is likeliest. */
   const differs = ({ fee, orders: sold }: Run<LikelyPiece>) =>
-    payer.kept === null ? 0 : Math.abs(fee / total(sold.map((one) => one.open)) - payer.kept);
+    payer.kept === null
+      ? 0
+      : Math.round(1000 * Math.abs(fee / total(sold.map((one) => one.open)) - payer.kept));
   const whole = runsLess([]).toSorted(
     (one, other) =>
-      Number(isFromOldest(other)) - Number(isFromOldest(one)) || differs(one) - differs(other),
+      differs(one) - differs(other) || Number(isFromOldest(other)) - Number(isFromOldest(one)),
   );
   const less = whole.some(isFromOldest)
     ? []
     : [...credits.map((one) => [one]), ...(credits.length > 1 ? [credits] : [])].flatMap(runsLess);
   const [run, another] = [...less.filter(isFromOldest), ...whole];
   const isOldest = run !== undefined && isFromOldest(run);
-  const isLate = (run?.orders[0]?.apart ?? 0) > SLOWEST;
+  /** Any other one of his usual days is as likely, and one that is older may rather wait for a transfer. */
+  const isUnsure = isUsual || (run?.orders[0]?.apart ?? 0) > (slowest ?? SLOWEST);
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
   const billed = billedFee(run.fee, open);
@@ -90,8 +102,7 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
       ],
       state: stateBy(
         isKnown && isOldest && !another,
-        // The oldest one may rather wait for a transfer.
-        !isKnown || (another !== undefined && (!isOldest || isLate)),
+        !isKnown || (another !== undefined && (!isOldest || isUnsure)),
       ),
     },
   ];

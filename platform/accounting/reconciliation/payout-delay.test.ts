@@ -27,6 +27,6 @@ test("an invoice that missed a payout tells how long a card service takes", asyn
     const group = { txn_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
   }
-  const sql = `SELECT delay FROM payer_known('VIR PAYPLUG', '${desk.year}-03-24')`;
-  expect(await desk.books.rows(sql)).toEqual([{ delay: 5 }]);
+  const sql = `SELECT delay, slowest FROM payer_known('VIR PAYPLUG', '${desk.year}-03-24')`;
+  expect(await desk.books.rows(sql)).toEqual([{ delay: 5, slowest: 11 }]);
 });

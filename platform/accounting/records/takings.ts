@@ -25,6 +25,8 @@ export interface Payer {
   readonly debits: boolean;
   /** Days from a sale until his money, at the least: invoices of fewer days before a payout came with his next one. */
   readonly delay?: number | null;
+  /** And at the most, as nearly all of those that he paid out took. */
+  readonly slowest?: number | null;
   /** How those paid whose money he sends, where his bills tell it and the bank doesn't. */
   readonly means?: Means;
 }

@@ -4,10 +4,11 @@
 -- paid it.
 -- "kept" is the share of a sale that he usually kept from his last payouts, and "billed" what bills of fees would come
 -- to, were they for his payouts of their month: a closing that lacks more isn't paid yet. Who "debits" them keeps none.
--- "delay" is how many days lie at the least between an invoice that was paid by card and its payout.
+-- "delay" is how many days lie at the least between an invoice that was paid by card and its payout, "slowest" how many
+-- at the most, but for the few who pay an old one by card.
 -- Lists ask about each of their movements: planned for each of them, it took twice as long.
 CREATE FUNCTION payer_known(label text, day date, OUT told text, OUT last_closing text, OUT billers text[],
-  OUT kept double precision, OUT billed jsonb, OUT debits boolean, OUT delay integer)
+  OUT kept double precision, OUT billed jsonb, OUT debits boolean, OUT delay integer, OUT slowest integer)
 LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
   WITH his AS MATERIALIZED (SELECT public.payer_words($1) AS words),
   own AS MATERIALIZED (
@@ -41,7 +42,15 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     SELECT bill.doc_date, bill.amount, party.name,
       lag(bill.doc_date) OVER (PARTITION BY party.id ORDER BY bill.doc_date) AS last_billed
     FROM fee bill
-    JOIN public.third_party party ON party.id = third_party_id)
+    JOIN public.third_party party ON party.id = third_party_id),
+  wait AS MATERIALIZED (
+    SELECT value_date - sale.doc_date AS days, last_paid - sale.doc_date AS missed
+    FROM part JOIN (
+      SELECT id, max(value_date) OVER (
+        ORDER BY value_date RANGE BETWEEN UNBOUNDED PRECEDING AND interval '1 day' PRECEDING) AS last_paid
+      FROM own) AS payout USING (id)
+    JOIN public.document sale ON sale.id = doc_id JOIN public.third_party buyer ON buyer.id = third_party_id
+    WHERE NOT is_fee AND NOT public.is_of_till(buyer.name))
   SELECT last.told, last.last_closing, ARRAY(SELECT DISTINCT name FROM bill),
     -- The last of several payouts for a month's sales tells the fees of them all.
     (SELECT percentile_disc(0.5) WITHIN GROUP (ORDER BY share) FROM (
@@ -64,13 +73,8 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
       WHERE doc_date BETWEEN day - 100 AND day + 31 AND bill.amount > 0
         AND split_part(public.payer_words(txn.label), ' ', 1) = (SELECT split_part(words, ' ', 1) FROM his)),
     -- What was sold by then and came with the payout after it tells how many days he needs at the least.
-    (SELECT least(max(last_paid - sale.doc_date) + 1, min(value_date - sale.doc_date))
-     FROM part JOIN (
-       SELECT id, max(value_date) OVER (
-         ORDER BY value_date RANGE BETWEEN UNBOUNDED PRECEDING AND interval '1 day' PRECEDING) AS last_paid
-       FROM own) AS payout USING (id)
-     JOIN public.document sale ON sale.id = doc_id JOIN public.third_party buyer ON buyer.id = third_party_id
-     WHERE NOT is_fee AND NOT public.is_of_till(buyer.name) HAVING max(last_paid - sale.doc_date) >= 0)
+    (SELECT least(max(missed) + 1, min(days)) FROM wait HAVING max(missed) >= 0),
+    (SELECT percentile_disc(0.9) WITHIN GROUP (ORDER BY days) FROM wait)
   FROM (SELECT) AS always LEFT JOIN LATERAL (
     SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
       CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
