@@ -114,6 +114,13 @@ export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.
   WHERE bill.nature = 'FACTURE_FOURNISSEUR' AND counts(bill) AND extract_json->>'description'
     ~* '\\m(titres?|tickets?|ch[eè]ques?|cartes?)[ -](resto|restaurants?|d[eé]jeuners?|vacances)\\M'`;
 
+/** Premiums have a bill, or were told without one. */
+export const INSURERS_SQL = sql<{ readonly name: string }>`SELECT party.name
+  FROM document bill JOIN third_party party ON party.id = third_party_id
+  WHERE nature = 'FACTURE_FOURNISSEUR' AND bill.metadata->>'accounting_category' = 'assurance' AND counts(bill)
+  UNION SELECT payer_words(label) FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+  WHERE recon.metadata->>'direct_category' = 'assurance' AND amount < 0 AND payer_words(label) IS NOT NULL`;
+
 /** What the books say of who sent the money of each of these. */
 export const payersSql = (movements: readonly AskedMovement[]) => sql<
   Payer & OfMovement & Pick<Known, "payee">
@@ -200,6 +207,7 @@ export const statementsFor = (movements: readonly Movement[]) => ({
   payers: payersSql(movements),
   parties: PARTIES_SQL,
   issuers: ISSUERS_SQL,
+  insurers: INSURERS_SQL,
   taxes: taxDebtsSql(movements),
   rents: BILLED_RENTS_SQL,
   deposits: DEPOSITS_SQL,
@@ -236,6 +244,7 @@ export function knownFrom(
     payee: payer?.payee ?? null,
     parties: partiesFor(movement.amount, facts.parties),
     issuers: facts.issuers.map(({ name }) => name),
+    insurers: facts.insurers.map(({ name }) => name),
     netClosing: own(facts.closings)[0],
     company: company?.name ?? "",
     begun: company?.begun ?? null,

@@ -2,6 +2,7 @@ import { isRemittance, saysCheques, saysCollected } from "../records/bank-texts"
 import { toCents } from "../records/money";
 import { meansBy } from "../records/takings";
 import { saysClaim } from "./category-words";
+import { isOfInsurer } from "./insurers-money";
 import { isBilled } from "./known";
 import type { Likely } from "./likely";
 
@@ -22,7 +23,8 @@ export function partlyPaid(likely: Likely) {
   );
   const isLessExcess = ({ open }: (typeof larger)[number]) =>
     open <= 2 * moved && (toCents(open) - toCents(moved)) % ROUND === 0;
-  const insured = saysClaim(label) ? larger.filter(isLessExcess) : [];
+  const insured =
+    saysClaim(label) || isOfInsurer(movement, likely) ? larger.filter(isLessExcess) : [];
   const ofNamed = insured.filter((piece) => piece.isNamed);
   const recent = larger.filter((piece) => piece.apart <= SOON);
   const isOfCustomer =

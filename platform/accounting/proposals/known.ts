@@ -120,6 +120,8 @@ export interface Known {
   readonly parties: readonly string[];
   /** Whose bills speak of vouchers. */
   readonly issuers: readonly string[];
+  /** Who takes premiums, by his bills or by what the bank writes of them. */
+  readonly insurers: readonly string[];
   readonly taxes: readonly TaxDebt[];
   readonly rents: readonly BilledRent[];
   /** Money that a bank keeps for a while, by its amounts. */
@@ -148,6 +150,7 @@ export const nothingKnown: Known = {
   payee: null,
   parties: [],
   issuers: [],
+  insurers: [],
   taxes: [],
   rents: [],
   deposits: [],

@@ -4,6 +4,7 @@ import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
 import { noticed } from "./category-words";
 import { proposeDepositBack } from "./fixed-deposits";
+import { proposeInsurersMoney } from "./insurers-money";
 import { fitsSide, isBilled } from "./known";
 import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
@@ -18,7 +19,10 @@ export function proposeCategories(likely: Likely): readonly Proposal[] {
   const rent = hasPaper("location_materiel", likely) ? [] : proposeRent(likely);
   if (rent.length > 0) return rent;
   const deposit = proposeDepositBack(likely);
-  return deposit.length > 0 ? deposit : proposeByText(likely);
+  if (deposit.length > 0) return deposit;
+  const told = proposeByText(likely);
+  if (told.length > 0 || hasPaper("indemnite_assurance", likely)) return told;
+  return proposeInsurersMoney(likely);
 }
 
 /**
