@@ -19,6 +19,7 @@ import { orderedTwice, suppliers } from "./suppliers";
 import { takenBack, takenOffPay } from "./taken-off-pay";
 import { takings } from "./takings";
 import type { Company, Movement, Paper, Part } from "./told";
+import { withoutAWord } from "./without-a-word";
 
 export interface Story {
   readonly number: number;
@@ -43,6 +44,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...rarely,
   ...takenBack,
   ...orderedTwice,
+  ...withoutAWord,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

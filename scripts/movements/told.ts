@@ -35,6 +35,8 @@ export type Kind =
   | "Deposits on a quote"
   | "Advertising by card"
   | "Damage"
+  | "Insurers’ money"
+  | "Deposits given back"
   | "Property managers"
   | "Collected in lots"
   | "Sent back by the bank"

@@ -8,6 +8,7 @@ import { openPieces } from "./open-pieces";
 import { proposePaidOut } from "./paid-out";
 import { paidPieces } from "./paid-pieces";
 import type { Proposal } from "./proposal";
+import { proposeReturned } from "./returned-payments";
 import { proposeTogether } from "./several-pieces";
 import { proposeTransfers } from "./transfers";
 import { proposeCategories } from "./without-piece";
@@ -34,6 +35,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...open.byInsurer,
     ...proposeCategories(likely),
     ...ofBefore("first"),
+    ...(transfers.usual.length + transfers.slow.length > 0 ? [] : proposeReturned(likely)),
     ...paid.onceMore,
     ...paidOut.awaited,
     ...paidOut.order,

@@ -8,6 +8,7 @@ import {
   pieceName,
 } from "../../../platform/accounting/proposals/known";
 import { partOf } from "../../../platform/accounting/proposals/proposal";
+import { returnedPayments } from "../../../platform/accounting/proposals/returned-payments";
 import { otherSidesOf } from "../../../platform/accounting/proposals/transfers";
 import { toEuros, total } from "../../../platform/accounting/records/money";
 import type {
@@ -64,12 +65,17 @@ function stateOf(piece: PayablePiece, effect: ReturnType<typeof effectOf>) {
   return effect ? undefined : "à déduire";
 }
 
-/** The other side of a transfer, which somebody chooses. */
+/** The other side of a transfer, which somebody chooses, or a payment that came back. */
 const transferChoices = (
   movements: readonly OpenMovement[],
   movement: Movement,
 ): readonly SettlementChoice[] =>
-  otherSidesOf(movement, movements, { isChosen: true }).map(({ movement: other }) => ({
+  [
+    ...new Set([
+      ...otherSidesOf(movement, movements, { isChosen: true }).map((one) => one.movement),
+      ...returnedPayments(movement, movements),
+    ]),
+  ].map((other) => ({
     value: other.id,
     label: other.label,
     figure: other.amount,
