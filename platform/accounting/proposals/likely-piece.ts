@@ -1,6 +1,7 @@
 import {
   isByCard,
   isDirectDebit,
+  isTransfer,
   namedBy,
   tellsAnother,
   tellsMonthOf,
@@ -51,6 +52,10 @@ export const isTakenBy = ({ label }: Pick<Movement, "label">) =>
 
 const isSent = (movement: Movement) => movement.amount < 0 && !isTakenBy(movement);
 
+/** Subscriptions in dollars are charged to a card, also where the bank tells no more than a name. */
+const isCharged = ({ is_foreign }: PayablePiece, { label, amount }: Movement) =>
+  is_foreign && amount < 0 && !isTransfer(label);
+
 export function asLikely(
   piece: PayablePiece,
   movement: Movement,
@@ -96,7 +101,9 @@ export function asLikely(
 /** Who owes several bills pays the one whose month he tells, else the oldest first; who takes the money himself takes that of the last one. */
 export const byAge = (movement: Movement) => (one: LikelyPiece, other: LikelyPiece) =>
   (movement.amount > 0 || isSent(movement)) &&
-  [one, other].every((piece) => piece.isWritten && !isOfTill(piece.party))
+  [one, other].every(
+    (piece) => piece.isWritten && !isOfTill(piece.party) && !isCharged(piece, movement),
+  )
     ? Number(other.isOfToldMonth) - Number(one.isOfToldMonth) ||
       (one.date ?? "").localeCompare(other.date ?? "") ||
       // Balances bear the first day, as that month's invoice does.

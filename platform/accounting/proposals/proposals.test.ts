@@ -353,3 +353,11 @@ test.each([
   const pieces = [piece("old", { ...named, date: old }), piece("next", { ...named, date: next })];
   expect(choicesOf(suggestionsFor({ pieces }, { ...movement, label }))[0]).toBe(choice);
 });
+
+test("a forgotten bill in dollars doesn't take the payment of each later one", () => {
+  const bill = (date: string, open: number) =>
+    piece(date, { ...named, date, open, is_foreign: true });
+  const pieces = [bill("2025-04-09", 39.71), bill("2026-03-09", 36.63)];
+  const paid = { ...movement, amount: -36.15, label: "Sci des Quais" };
+  expect(choicesOf(suggestionsFor({ pieces }, paid))[0]).toBe("2026-03-09");
+});
