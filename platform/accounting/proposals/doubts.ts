@@ -1,7 +1,7 @@
 import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed } from "./category-words";
-import { isAfterFormer, isNamedDebtor } from "./former-books";
+import { isAfterFormer, isFormerDebtor, isNamedDebtor } from "./former-books";
 import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -86,6 +86,7 @@ function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: bool
     !isFormerDebt(piece) &&
     (piece.date ?? "") > addDays(movement.operation_date ?? "9999-12-31", -SOON_PAID);
   const isForFormer =
-    (isFormerLikely || isNamedDebtor(likely)) && (isJustWritten || isAfterFormer(piece, likely));
+    ((isFormerLikely || isNamedDebtor(likely)) && isJustWritten) ||
+    ((isFormerLikely || isFormerDebtor(likely)) && isAfterFormer(piece, likely));
   return isPartOfAny || isOfAnybody || isForFormer;
 }

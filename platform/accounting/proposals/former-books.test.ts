@@ -41,6 +41,14 @@ test.each<[string, string, number, Partial<PayablePiece>, readonly string[], boo
     true,
   ],
   [
+    "what a customer owed then, and not his invoice of the month's end",
+    "VIR SCI DES QUAIS",
+    500,
+    { date: "2026-03-31", sign: 1, nature: "FACTURE_CLIENT" },
+    [former, "own"],
+    true,
+  ],
+  [
     "its bill, where the bank doesn't say who moved the money",
     "SCI DES QUAIS",
     -120,

@@ -9,7 +9,7 @@ import {
 import { addMonths, type Day, daysBetween, endOfMonth } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { inFewWords, joined } from "../records/texts";
-import { isFormerDebt, type PayablePiece, pieceName } from "./known";
+import { distance, isFormerDebt, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
@@ -116,7 +116,8 @@ function placeOfDebt(weeks: FirstWeeks): FormerPlace | undefined {
   const isPaidSo = ({ open, paid, date }: PayablePiece) =>
     open === 0 && paid === moved && (date ?? "") >= begun;
   if (isDebited && named.some(isPaidSo)) return undefined;
-  const isLater = named.some((piece) => piece.isExact && isAfterFormer(piece, weeks));
+  const later = named.filter((piece) => isAfterFormer(piece, weeks));
+  const isLater = later.some(({ isExact }) => isExact) || later.length === named.length;
   if (named.length > 0) {
     return (movement.amount > 0 && !isLater) || isOwed(weeks) ? "beside" : "first";
   }
@@ -127,6 +128,14 @@ function placeOfDebt(weeks: FirstWeeks): FormerPlace | undefined {
 /** The balances name the party of a movement. */
 export const isNamedDebtor = ({ payable }: Likely) =>
   payable.some((piece) => isFormerDebt(piece) && piece.isNamed);
+
+/** Or they hold what all owe in one sum, of which money comes in the first weeks. */
+export const isFormerDebtor = (likely: Likely) =>
+  isNamedDebtor(likely) ||
+  (distance(likely.begun, likely.movement.operation_date) <= LONGEST &&
+    likely.payable.some(
+      (piece) => isFormerDebt(piece) && isOfTill(piece.party) && piece.open >= likely.moved,
+    ));
 
 /**
  * "FACT DÉCEMBRE" pays no bill of the end of January, nor does who sends money himself pay the bill that is written next:
@@ -141,8 +150,8 @@ export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): 
     .find((end) => tellsMonthOf(label, end));
   if (told && !tellsMonthOf(label, date)) return daysBetween(told, date) > FIRST_WEEK;
   // Wages are paid some days before their slip's.
-  const isBill = piece.nature === "FACTURE_FOURNISSEUR";
-  return amount < 0 && isBill && isTransfer(label) && !piece.isWritten;
+  const isBill = piece.nature === (amount < 0 ? "FACTURE_FOURNISSEUR" : "FACTURE_CLIENT");
+  return isBill && isTransfer(label) && !piece.isWritten;
 }
 
 /** A bill of now that this may pay, in part or at its own rate. */

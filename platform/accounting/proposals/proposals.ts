@@ -21,7 +21,9 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const paidOut = proposePaidOut(likely, together);
   const former = proposeFormer(likely, paidOut);
   const others = [...together, ...netClosing.sure, ...netClosing.doubtful];
-  const open = openPieces(likely, paidOut, others, former !== undefined);
+  // What a customer is billed later comes behind a sale of before only where that is likelier than all others.
+  const isBehind = movement.amount > 0 ? former?.place === "first" : former !== undefined;
+  const open = openPieces(likely, paidOut, others, isBehind);
   const paid = paidPieces(likely);
   const transfers = proposeTransfers(likely);
   const ofBefore = (place: FormerPlace) => (former?.place === place ? [former.proposal] : []);
