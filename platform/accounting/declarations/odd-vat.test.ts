@@ -69,6 +69,17 @@ test("a month's return names what is odd and changes its VAT, and the next one d
         detail_ht: [{ montant_ht: 1000, taux_tva: "10.00" }],
       },
     }),
+    // One of its rates wasn't read, and a rate of France explains it.
+    bill({
+      ...numbered("A-4"),
+      sender: { nom: "Papier Sud" },
+      montants: {
+        ttc: 1440,
+        tva: 240,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: 1000, taux_tva: "20.00" }, { montant_ht: 200 }],
+      },
+    }),
   ]) {
     await paper.tell(desk);
   }

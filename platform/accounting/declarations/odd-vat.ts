@@ -140,7 +140,9 @@ const signs = {
       FROM jsonb_path_query(
         coalesce(document.metadata #> '{answers,deposit_invoiced,data,montants}', extract_json->'montants'),
         '$.detail_ht[*] ? (@.montant_ht.type() == "number")') AS net
-      JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = net->>'taux_tva') AS told
+      -- Where a rate wasn't read, VAT was deducted by one of France.
+      JOIN ref_fiscal_category rate
+        ON category_type = 'taux_tva' AND code = coalesce(net->>'taux_tva', '20.00')) AS told
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
   // One to three such sums are owed to him, or by him, since the books of before: their VAT isn't due with it.
   paidBeforeOlder: `
