@@ -19,6 +19,7 @@ crud:
     - {key: notes, label: Notes}
     - {key: remarks, label: Remarques, multiline: true}
     - {key: price, label: Prix, type: number}
+    - {key: partner, label: Tiers, type: select-dynamic, takesNew: true, source: "SELECT partner AS value"}
 ---
 <Source sql="SELECT id, client, notes, price"><Table columns="client:Client" /></Source>
 `;
@@ -32,6 +33,7 @@ async function openInvoice(answers: readonly object[] = []) {
   const { change } = await openView(view, {
     rows(sql) {
       if (sql.includes("known")) return [books.customer];
+      if (sql.includes("partner")) return [{ value: "Alma", label: "Alma" }];
       return sql.includes("audit_change") ? [{ id: 7 }] : [books.invoice];
     },
     tools: {
@@ -69,6 +71,23 @@ test.each([
   await textbox("Client").fill("Bric");
   await button("Créer").click();
   await expect.element(page.getByText("Vérifiez la durée.")).toBeVisible();
+});
+
+test("a name that was typed can be taken out again", async () => {
+  const { sent } = await openInvoice();
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  const partner = page.getByRole("dialog").getByRole("button", { name: "Tiers" });
+  await partner.click();
+  await expect.element(page.getByLabelText("Rechercher", { exact: true })).toHaveFocus();
+  await userEvent.keyboard("Brac{Enter}");
+  await expect.element(partner).toHaveTextContent("Brac");
+  await partner.click();
+  await page.getByRole("option", { name: "Retirer ce choix" }).click();
+  await expect.element(partner).not.toHaveTextContent("Brac");
+  await button("Créer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(sent).not.toMatchObject([{ params: { partner: expect.anything() } }]);
 });
 
 test("Enter begins the next line of a remark, and sends nothing", async () => {

@@ -178,6 +178,9 @@ function TextControl(props: FieldControlProps & { readonly naming: Naming }) {
   );
 }
 
+/** Above the others: a name that was typed stands in no list, to be chosen once more. */
+const noChoice: SelectOption = { value: "", label: "Retirer ce choix" };
+
 /** Choices of the books. A value that was stored as it is spelt takes the form of its option. */
 function DynamicSelectField(
   props: FieldControlProps & {
@@ -201,10 +204,10 @@ function DynamicSelectField(
   return (
     <>
       <Combobox
-        options={options()}
+        options={current() && !props.field.required ? [noChoice, ...options()] : options()}
         current={current()}
         asNew={props.field.takesNew ? asNew : undefined}
-        onSelect={(option) => props.onChoose(option?.value ?? null)}
+        onSelect={(option) => props.onChoose(option?.value || null)}
         clearable={!props.field.required}
         placeholder={known.isWaiting() ? "Chargement..." : (props.field.placeholder ?? "—")}
         disabled={props.disabled}
