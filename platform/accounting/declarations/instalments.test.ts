@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -256,4 +256,45 @@ test("nothing is paid ahead of VAT for the time in franchise", async () => {
   // There was no yearly return to take a line from.
   expect(to_tell).toMatchObject([{ cell_ref: "a_payer" }]);
   await own.books.close();
+});
+
+test("the balance of corporate tax names instalments that were filed, until their payment is there", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  await own.books.prepare("UPDATE company SET creation_date = '2015-03-01'");
+  const periods = await own.books.rows<{ id: string; type: string }>(
+    `SELECT id, type FROM period WHERE to_char(end_date, 'YYYY') = $1
+       AND type IN ('IS_ACOMPTE', 'IS_SOLDE') ORDER BY type, end_date LIMIT 2`,
+    [own.year],
+  );
+  const inputs = ["impot_reference", "impot_precedent"].map((cell_ref) => ({
+    cell_ref,
+    amount: 12_000,
+  }));
+  for (const { id } of periods) {
+    const place = { period_id: id, form_code: "2571" };
+    const { declaration_id } = await own.done("fiscal_action", "PREPARE", place);
+    await own.done("fiscal_action", "UPSERT_INPUTS", { ...place, inputs });
+    await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  }
+  const named = async () => {
+    const [balance] = await own.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'IS_SOLDE' AND end_date = $1",
+      [`${own.year}-12-31`],
+    );
+    const place = { period_id: balance?.id, form_code: "2572" };
+    const { to_check } = await own.done("fiscal_action", "PREPARE", place);
+    return /([\d\s]+)\s€ d’acomptes/.exec(String(to_check))?.[1];
+  };
+  const pay = async (month: string) => {
+    const { txn_id } = await own.movement(month, -3000);
+    const told = { txn_id, category: "impot_benefice", justification: "Relevé" };
+    await own.done("reconciliation_action", "MATCH_DIRECT", told);
+    await own.approveAll();
+  };
+  expect(await named()).toMatch(/^6\s000$/);
+  await pay("03");
+  expect(await named()).toMatch(/^3\s000$/);
+  await pay("06");
+  expect(await named()).toBeUndefined();
 });

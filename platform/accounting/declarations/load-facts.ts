@@ -111,6 +111,15 @@ const columns = {
     SELECT (return_cells(balance.id, '2572')->'119'->>'amount')::numeric
     FROM period exercise JOIN period balance ON balance.end_date = exercise.end_date
     WHERE exercise.id = $1 AND balance.type = 'IS_SOLDE') END`,
+  // The 15th of a quarter's last month may lie just after the exercise that it is for.
+  instalments_filed: `CASE WHEN $4 = '2572' THEN coalesce((
+    SELECT sum(payable) FROM period balance
+    JOIN period exercise ON exercise.type = 'EXERCICE' AND exercise.end_date = balance.end_date
+    JOIN period quarter ON date_trunc('quarter', quarter.end_date) + interval '2 months - 1 day'
+      BETWEEN exercise.start_date AND exercise.end_date
+    JOIN fiscal_declaration filed ON filed.period_id = quarter.id AND form_code = '2571'
+      AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
+    WHERE balance.id = $1), 0) ELSE 0 END`,
   reduced_rate_told: "(SELECT reduced_rate IS NOT NULL FROM settings)",
   unpaid_capital: "(SELECT uncalled + called FROM capital_held($6))",
   leaves_franchise: `coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date

@@ -49,7 +49,10 @@ export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<ReturnFacts["paid_beyond"][number]>(
     `SELECT told.name, over.id AS doc_id, over.amount, is_of_till(party.name) AS is_till,
        ${isNamedBefore} OR sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
-         <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known
+         <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known,
+       EXISTS (SELECT FROM v_former_invoices former
+         WHERE direction = 'CLIENT' AND open_balance >= over.amount
+           AND (former.third_party_id = party.id OR is_of_till(third_party_name))) AS may_be_former
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (

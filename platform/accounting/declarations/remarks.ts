@@ -74,6 +74,7 @@ function taxBalance(facts: ReturnFacts): readonly Remark[] {
       isUnknown(cells, "04") &&
       `Vos loyers sans TVA sont de ${euros(facts.untaxed_rents)}\u00a0: une contribution de ${percent(facts, "rents_contribution")} est due en plus sur ceux des immeubles achevés depuis plus de quinze ans. Indiquez-la case 04.`,
     taxAskedAgain(facts),
+    unpaidInstalments(facts),
     amount("12") > 0 &&
       amount("13") === 0 &&
       `Vous avez versé ${euros(amount("12"))} de trop\u00a0: leur remboursement est demandé (case 14), sauf si vous les gardez pour le prochain acompte (case 13).`,
@@ -266,6 +267,15 @@ function taxAskedAgain(facts: ReturnFacts): Remark {
   return (
     unpaid &&
     `${unpaid}, et celle-ci les demande à nouveau\u00a0: s’ils le sont, indiquez-le avant de la déposer (ligne «\u00a0Versé avec la déclaration que celle-ci corrige\u00a0»).`
+  );
+}
+
+/** Noted as filed, but never paid, or paid from an account whose statement is missing. */
+function unpaidInstalments({ cells, instalments_filed: filed }: ReturnFacts): Remark {
+  const unpaid = filed - amountIn(cells, "69");
+  return (
+    unpaid >= 1 &&
+    `${euros(unpaid)} d’acomptes déposés ne sont pas payés d’après vos comptes, et ne se déduisent pas ici\u00a0: s’ils le sont, ajoutez le relevé qui les montre ou rapprochez-les avant de déposer.`
   );
 }
 

@@ -65,6 +65,8 @@ export interface ReturnFacts {
   readonly rents_in_franchise: number;
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
   readonly paid_beyond: readonly (Omit<BookedInFranchise, "vat"> & {
+    /** As much is still owed since the former books, by him or by nobody who is named. */
+    readonly may_be_former: boolean;
     readonly is_till: boolean;
     /** An earlier return named it, or other invoices of that client wait for as much. */
     readonly is_known: boolean;
@@ -83,6 +85,8 @@ export interface ReturnFacts {
   readonly instalments_declared: boolean;
   /** Payments of VAT that may hold a penalty, which nobody has told yet. */
   readonly late_vat: readonly LateVat[];
+  /** Of corporate tax: what those of the exercise asked for that were noted as filed. */
+  readonly instalments_filed: number;
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
   readonly tax_due: number | null;
   /** VAT that waits since other books, and that no payment is sure to bring due by itself. */

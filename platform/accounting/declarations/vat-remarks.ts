@@ -231,9 +231,12 @@ export const payoutsBeyond = "Des versements dépassent";
 function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const beyond = paid_beyond.filter(({ is_till, is_known }) => !is_till && !is_known);
   const sum = inAll(beyond.map(({ amount }) => amount));
+  const ofBefore = beyond.some(({ may_be_former }) => may_be_former)
+    ? " Si elle règle une facture d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde."
+    : "";
   return (
     beyond.length > 0 &&
-    `${clientsPaidMore} ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer. Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+    `${clientsPaidMore} ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
   );
 }
 

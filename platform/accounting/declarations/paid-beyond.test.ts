@@ -1,0 +1,39 @@
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import { sale } from "../testing/usual-papers";
+
+test.each([
+  ["Clients repris à l’ouverture", true],
+  ["Librairie du Port", true],
+  ["Musée", false],
+])(
+  "what a customer paid beyond his invoice may be for one of before, owed by %s: %s",
+  async (tiers_name, isTold) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const lignes = [
+      { compte: "411", tiers_name, debit: 2400 },
+      { compte: "4458", credit: 400 },
+      { compte: "101", credit: 2000 },
+    ];
+    const date_piece = `${desk.year}-03-01`;
+    await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
+    const document_id = await sale({ accounting_category: "prestation_services" }).tell(desk);
+    const { txn_id } = await desk.movement("03", 1800);
+    const items = [{ role: "PAYMENT", document_id, amount_eur: 1800 }];
+    await desk.done("reconciliation_action", "CREATE_GROUP", {
+      txn_id,
+      items,
+      justification: "Relevé",
+    });
+    await desk.approveAll();
+    const [period] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+      [`${desk.year}-03-31`],
+    );
+    const place = { period_id: period?.id, form_code: "CA3" };
+    const told = String((await desk.done("fiscal_action", "PREPARE", place)).to_check);
+    expect(told).toMatch(/1.200.€ de plus que leurs factures/);
+    expect(told.includes("plutôt de l’ancien solde")).toBe(isTold);
+  },
+);
