@@ -23,7 +23,7 @@ import { creditedQuestions } from "../qualification/credited-assets";
 import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
 import { ofFormerRegime } from "../qualification/former-regime";
 import { followInvoiced, invoicedDepositQuestions } from "../qualification/invoiced-deposits";
-import { treatAsBefore } from "../qualification/known-treatment";
+import { isImport, treatAsBefore } from "../qualification/known-treatment";
 import { lateDepositQuestions } from "../qualification/late-deposits";
 import { loneDepositQuestions } from "../qualification/lone-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
@@ -210,7 +210,7 @@ async function bookingQuestions(
   if (unanswered(before, piece).length > 0) return before;
   return [
     ...deductibilityQuestions(qualification),
-    ...vatQuestions(facts, chargesVat, company?.standardVat),
+    ...vatQuestions(facts, chargesVat, company?.standardVat, await isImport(tx, facts)),
     ...(await untaxedSaleQuestions(tx, piece, company)),
     ...(await tipsQuestions(tx, piece, chargesVat)),
     ...loneDepositQuestions(piece),

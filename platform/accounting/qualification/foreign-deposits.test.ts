@@ -59,6 +59,19 @@ const balances = (price: number, vat: number, loss?: number) => ({
   ...(loss && { 656: loss }),
 });
 
+test("services from abroad less their deposit ask about the VAT on the rest", async () => {
+  const accounting_category = "sous_traitance";
+  const own = { accounting_category, devise: "EUR" };
+  const first = await paper("ACOMPTE_FOURNISSEUR", "07", 900, own);
+  await answer(first, "tva_treatment_undetermined", "usual");
+  const lignes_economiques = [
+    { montant_ht: 2720, accounting_category },
+    { ...deposit, montant_ht: -900 },
+  ];
+  const invoice = await paper("FACTURE_FOURNISSEUR", "10", 1820, { ...own, lignes_economiques });
+  expect((await desk.questionsOf(invoice))[0]?.description).toContain("(364,00");
+});
+
 test.each([
   ["billed", undefined, balances(21_545.45, 4309.09)],
   ["billed, and read as owed by its buyer", true, balances(21_545.45, 4309.09)],

@@ -1,7 +1,8 @@
 import { goods } from "../core/accounts";
-import { json, type Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
+import { advanceCategory } from "../pieces/amount-lines";
 import { remember, subjectOf } from "../pieces/answers";
-import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
+import type { Data, Facts, Piece } from "../pieces/facts";
 import { isInUnion } from "../records/third-parties";
 import { vatQuestions } from "./questions";
 
@@ -17,15 +18,13 @@ export function withOperation(data: Data | null | undefined, value: string): Dat
 }
 
 /** Customs take the VAT on goods from outside the Union once they arrive: nobody owes any on their deposit. */
-async function isPaidAheadForImport(
-  tx: Transaction,
-  { variant, sender, lines }: InvoiceFacts,
-): Promise<boolean> {
-  if (variant !== "advance" || isInUnion(sender)) return false;
+export async function isImport(tx: Reader, facts: Facts): Promise<boolean> {
+  if (facts.kind !== "invoice" || facts.side === "sale" || isInUnion(facts.sender)) return false;
+  const bought = facts.lines.filter(({ category }) => category !== advanceCategory);
   const other = await tx.first(
     `SELECT 1 FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND code = ANY ($1) AND account_code !~ $2`,
-    [lines.map(({ category }) => category), goods.source],
+    [bought.map(({ category }) => category), goods.source],
   );
   return other === undefined;
 }
@@ -41,7 +40,7 @@ export async function treatAsBefore(
   if (!isPurchase || !thirdPartyId || answers.tva_treatment_undetermined) return false;
   if (vatQuestions(facts, chargesVat, undefined).length === 0) return false;
   const about = subjectOf("tva_treatment_undetermined", read);
-  if (await isPaidAheadForImport(tx, facts)) {
+  if (facts.variant === "advance" && (await isImport(tx, facts))) {
     // No invoice for these goods is treated as their deposit was.
     const ofDeposit = [...about, "deposit"];
     const told = { answer: "exempt", about: ofDeposit, data: withOperation(data, untaxed) };

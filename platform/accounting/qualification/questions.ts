@@ -65,6 +65,7 @@ export function vatQuestions(
   facts: Facts,
   chargesVat: boolean,
   standardVat: number | undefined,
+  isImport = false,
 ): Raised[] {
   if (facts.kind !== "invoice" || (facts.side === "sale" && !chargesVat)) return [];
   // Who pays it back owes that VAT himself.
@@ -129,8 +130,8 @@ export function vatQuestions(
       ),
     ];
   }
-  // Beyond the Union mostly goods are paid ahead: their deposit bore none.
-  const untaxed = [disbursedCategory, ...(isInUnion(other) ? [] : [advanceCategory])];
+  // The deposit of goods from beyond the Union bore none.
+  const untaxed = [disbursedCategory, ...(isImport ? [advanceCategory] : [])];
   const owed = add(
     ...facts.lines.flatMap(({ net, vatRate, category = "" }) =>
       untaxed.includes(category) ? [] : share(net, vatRate || (standardVat ?? 20)),
