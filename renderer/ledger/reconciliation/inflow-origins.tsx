@@ -3,6 +3,7 @@ import { saysRent } from "../../../platform/accounting/proposals/category-words"
 import type { Movement } from "../../../platform/accounting/proposals/known";
 import { isDoubtful, wholeLine } from "../../../platform/accounting/proposals/proposal";
 import {
+  isOfService,
   isRemittance,
   meansOf,
   saysAdvance,
@@ -119,7 +120,9 @@ export function InflowOrigins(props: {
       <div class="settlement-suggestion">
         <span>{isAdvance ? "De l'acompte" : "Du paiement"} d'un client</span>
         <small>
-          Établissez sa facture{isAdvance ? " d'acompte" : ""}, puis rapprochez-la de ce mouvement.
+          {isOfService(movement.label)
+            ? "Établissez sa facture pour tout ce qu'il a payé, frais du service compris, puis rapprochez-la de ce mouvement. Pour un acompte, cochez «\u00a0Facture d'acompte\u00a0»."
+            : `Établissez sa facture${isAdvance ? " d'acompte" : ""}, puis rapprochez-la de ce mouvement.`}
         </small>
         <TolvoButton
           size="small"

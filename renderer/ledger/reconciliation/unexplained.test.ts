@@ -26,6 +26,10 @@ test("what a client paid is billed on its day, as a deposit where the bank says 
     is_paid: true,
     lines: [{ unit_price: 416.67, vat_rate: 20 }],
   });
+  // What the customer of a card service paid is more than what came.
+  const payout = invoiceFor({ amount: 354.9, label: "VIR STRIPE", operation_date }, 20, none);
+  expect(payout).not.toHaveProperty("received");
+  expect(payout.lines).toEqual([{ description: "", quantity: 1, vat_rate: 20, proposed_rate: 20 }]);
   // A dwelling is let without VAT, and a shop as the last time, whether the bank says so or not.
   const rent = { amount: 600, label: "VIR M DUPONT LOYER DECEMBRE", operation_date };
   const rates = [

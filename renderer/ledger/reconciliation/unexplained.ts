@@ -6,7 +6,7 @@ import {
   pieceName,
 } from "../../../platform/accounting/proposals/known";
 import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
-import { meansOf, saysAdvance } from "../../../platform/accounting/records/bank-texts";
+import { isOfService, meansOf, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
@@ -109,15 +109,23 @@ export function invoiceFor(
   const vat_rate = isRent && usual_rate > 0 ? (last.rent_rate ?? 0) : usual_rate;
   const unit_price = priceWithin(toCents(amount), vat_rate);
   const is_deposit = saysAdvance(label);
+  // Who paid by card paid its fee too, and nobody knows yet how much that was.
+  const isWhole = !isOfService(label);
   const description = is_deposit ? "Acompte" : "";
   return {
     ...(operation_date && placeInSeries(operation_date, last)),
     is_deposit,
     is_paid: true,
-    received: amount,
+    ...(isWhole && { received: amount }),
     ...(isRent && { accounting_category: "revenus_immeubles" }),
     lines: [
-      { description, quantity: 1, unit_price, vat_rate, proposed_rate: vat_rate, received: amount },
+      {
+        description,
+        quantity: 1,
+        vat_rate,
+        proposed_rate: vat_rate,
+        ...(isWhole && { unit_price, received: amount }),
+      },
     ],
   };
 }
