@@ -16,6 +16,7 @@ test.each<[string, number, readonly string[], string]>([
   ["most of an invoice", 1111.11, ["a 1111,11"], "likely"],
   ["most of several", 1593.55, ["a 1049,38", "b 544,17"], "likely"],
   ["the rest, once its customer has paid", 296.04, ["financed 296,04"], "likely"],
+  ["the rest, less his fee", 278.28, ["financed 296,04", " -17,76"], "doubtful"],
   ["what no invoice explains", 812, advance, "doubtful"],
 ])("a factor pays %s", (_, amount, lines, state) => {
   const categories = [{ category: "affacturage", label: "Avance d'un factor" }];

@@ -89,7 +89,7 @@ export function billedFee(fee: Cents, open: readonly LikelyPiece[]): readonly Pr
   return left === 0 ? parts : [];
 }
 
-const byDate = (one: PayablePiece, other: PayablePiece) =>
+export const byDate = (one: PayablePiece, other: PayablePiece) =>
   (one.date ?? "").localeCompare(other.date ?? "");
 
 /** All of a movement, which had no piece. */
