@@ -73,6 +73,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR CPAM DU RHONE INDU IJ", "indemnites_journalieres"],
   ["VIR LEA FOURNEL IJSS"],
   ["VIR CPAM IJ ANA CORVAISIER", "indemnites_journalieres", 120],
+  ["VIR AG2R PREVOYANCE LEA FOURNEL", "indemnites_journalieres", 120],
+  ["VIR AG2R PREVOYANCE REMB COTISATION", "urssaf", 120],
   ["PRLV URSSAF TNS ANA CORVAISIER", "urssaf"],
   ["PRLV MUTUELLE ANA CORVAISIER"],
   ["PRLV CAISSE DU BATIMENT RETRAITE", "urssaf"],

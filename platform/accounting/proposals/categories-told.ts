@@ -21,6 +21,10 @@ const mutualInsurance: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
 const saysStaffsHealth =
   /^(?!.*\b(assur\w*|auto|rcp?|responsabilite|pro|multirisque|habitation|prime)\b).*\bmutuelles?\b/;
 
+/** What a fund pays while staff are ill, which their payslips pass on. Its contributions may come back, too. */
+const saysStaffsSickPay =
+  /^(?!.*\b(remb\w*|cotis\w*|trop percu|tiers payant)\b).*\bprev(oyance)?\b/;
+
 /** Money between the company and its manager: what was lent or advanced, unless its text says otherwise. */
 const managersMoney: ReadonlySet<string> = new Set(["remboursement_cca", "versement_cca"]);
 const loans: ReadonlySet<string> = new Set(["emprunt_versement", "immo_pret"]);
@@ -65,7 +69,9 @@ export function categoriesTold(
   const fitting = categories.filter((one) => fitsSide(one, movement));
   const named = managers.filter(({ name }) => saysPerson(said, name));
   const isOfMutual = isPaid && named.length === 0 && saysStaffsHealth.test(said);
+  const isSickPay = !isPaid && hasStaff && saysStaffsSickPay.test(said);
   const told = fitting.filter(({ category, label }) => {
+    if (isSickPay && category === "indemnites_journalieres") return true;
     if (isOfMutual && mutualInsurance.has(category)) return true;
     // What he lends and gets back bears the same words as among companies.
     if (named.length > 0 && category === "avance_groupe") return false;

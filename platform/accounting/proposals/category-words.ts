@@ -157,7 +157,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
     /^(?=.*\bremb\w*\b).*\bformations?\b|\b(asp(?! [a-z])|agence de services et|subventions?|aides? (unique )?(a l |aux? )?(appren\w*|embauches?|emplois?))\b(?!.*\b(invest\w*|equipements?|materiel)\b)/,
   subvention_investissement: /\bsubventions?\b.*\b(invest\w*|equipements?|materiel)\b/,
   taxe_carburant_rendue: /\b(accise|ticpe)\b/,
-  urssaf: /\b(urssaf|agirc|arrco)\b/,
+  urssaf: /\b(urssaf|agirc|arrco)\b|^(?=.*\b(remb\w*|cotis\w*|trop percu)\b).*\bprev(oyance)?\b/,
 };
 
 /** Others are told by their own names alone. */

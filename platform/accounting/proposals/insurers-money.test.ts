@@ -21,7 +21,7 @@ test.each<[label: string, books: Partial<Known>, proposed: string]>([
   ["VIR MUTUELLES TIERS PAYANT", {}, ""],
   ["VIR MAIF SANTE", { insurers: ["Maif"] }, ""],
   ["VIR AXIALE ASSURANCES IJ", {}, "indemnites_journalieres"],
-  ["VIR AXIALE ASSURANCES PREVOYANCE", {}, ""],
+  ["VIR AXIALE ASSURANCES PREVOYANCE", {}, "indemnites_journalieres"],
   // He pays the customer's repair, less the excess.
   ["VIR AXIALE ASSURANCES", { pieces: sale({ open: 3000 }) }, "sale?"],
   [
