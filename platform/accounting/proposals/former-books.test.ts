@@ -175,6 +175,29 @@ test("who owed a month's price before pays that first, though his next invoice b
   ]);
 });
 
+test.each<[string, number, Partial<PayablePiece>, readonly string[]]>([
+  ["VIR PAPETERIES HORN", 600, { date: "2026-03-31" }, ["balances all", "own"]],
+  ["VIR PAPETERIES HORN FA 2026-118", 600, {}, ["balances all", "own"]],
+  ["VIR PAPETERIES HORN F 701", 600, {}, ["own"]],
+  ["VIR PAPETERIES HORN", 600, {}, ["own"]],
+  ["VIR PAPETERIES HORN FA 2026-118", -600, {}, ["balances all", "own"]],
+  // All that was owed.
+  ["VIR PAPETERIES HORN", 9000, { date: "2026-03-31", open: 9000 }, ["balances all", "own"]],
+])(
+  "beside what all owed in one sum, %s of %d €, with %j, is for %j",
+  (label, amount, own, choices) => {
+    const way = { sign: Math.sign(amount), open: Math.abs(amount) };
+    const nature = amount > 0 ? "FACTURE_CLIENT" : "FACTURE_FOURNISSEUR";
+    const all = amount > 0 ? "Clients repris à l’ouverture" : "Fournisseurs repris à l’ouverture";
+    const pieces = [
+      piece("own", { ...way, nature, party: "Papeteries Horn", number: "F-701", ...own }),
+      piece("balances all", { ...way, nature, party: all, open: 9000 }),
+    ];
+    const found = suggestionsFor({ begun, pieces }, { ...movement, label, amount });
+    expect(choicesOf(found)).toEqual(choices);
+  },
+);
+
 test.each([
   ["VIR CPAM HERAULT 26014", "2026-03-05", [former]],
   ["VIR CPAM HERAULT 26028", "2026-03-28", []],

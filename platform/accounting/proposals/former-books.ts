@@ -4,16 +4,17 @@ import {
   isRemittance,
   isTransfer,
   meansOf,
+  tellsBillBeside,
   tellsMonthOf,
 } from "../records/bank-texts";
 import { addMonths, type Day, daysBetween, endOfMonth } from "../records/days";
 import { isOfTill } from "../records/settling";
-import { inFewWords, joined } from "../records/texts";
-import { distance, isFormerDebt, type PayablePiece, pieceName } from "./known";
+import { inEuros, inFewWords, joined } from "../records/texts";
+import { distance, isFormerDebt, isOfAll, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
-import { type Proposal, wholeLine } from "./proposal";
+import { type Proposal, pieceLine, wholeLine } from "./proposal";
 
 /** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
 const rests = ["valeurs_encaissement", "avant_reprise"];
@@ -50,7 +51,8 @@ export function proposeFormer(likely: Likely, paidOut: PaidOut): Former | undefi
     .flatMap((code) => categories.filter(({ category }) => category === code))
     .find(({ side }) => movement.amount > 0 || side !== "IN");
   const weeks = firstWeeks(likely);
-  if (!weeks || !rest) return undefined;
+  const inOneSum = weeks && !isTakings ? proposeOneOfAll(weeks) : undefined;
+  if (!weeks || !rest || inOneSum) return inOneSum;
   const place = isTakings ? placeOfTakings(weeks, paidOut) : placeOfDebt(weeks);
   return (
     place && {
@@ -72,12 +74,38 @@ export function proposeFormer(likely: Likely, paidOut: PaidOut): Former | undefi
   );
 }
 
+/**
+ * Balances that tell in one sum what all owed name nobody: it is his whose only invoices here are later. The window
+ * offers it beside its question for all others.
+ */
+function proposeOneOfAll(weeks: FirstWeeks): Former | undefined {
+  const { movement, moved, payable, begun } = weeks;
+  const all = payable.find((piece) => isOfAll(piece) && piece.open >= moved);
+  const isLater = payable.some((piece) => piece.isNamed && isAfterFormer(piece, weeks));
+  if (!all || !isLater || placeOfDebt(weeks) !== "first") return undefined;
+  return {
+    place: "first",
+    proposal: {
+      label: pieceName(all),
+      description: joined(
+        `Avant le ${inFewWords(begun)}`,
+        inEuros(all.open),
+        "Ses factures ici sont plus récentes",
+      ),
+      lines: [pieceLine(all, movement)],
+      state: "doubtful",
+    },
+  };
+}
+
 function firstWeeks(likely: Likely): FirstWeeks | undefined {
   const { movement, moved, payable, begun } = likely;
   const { amount, label, operation_date: date } = movement;
   const days = begun && date ? daysBetween(begun, date) : -1;
   const longest = amount < 0 && isByCard(label) ? SOONEST : LONGEST;
-  const isNamed = payable.some((piece) => isFormerDebt(piece) && (piece.isNamed || piece.isExact));
+  const isNamed = payable.some(
+    (piece) => isFormerDebt(piece) && !isOfAll(piece) && (piece.isNamed || piece.isExact),
+  );
   /** Health insurers pay within days what a practice's list of the month counts. */
   const isOfList =
     amount > 0 &&
@@ -138,8 +166,8 @@ export const isFormerDebtor = (likely: Likely) =>
     ));
 
 /**
- * "FACT DÉCEMBRE" pays no bill of the end of January, nor does who sends money himself pay the bill that is written next:
- * as much was owed when the books began.
+ * "FACT DÉCEMBRE" pays no bill of the end of January, nor "FA 2026-118" F-701, nor does who sends money himself pay the
+ * bill that is written next: as much was owed when the books began.
  */
 export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): boolean {
   const { amount, label } = movement;
@@ -151,7 +179,7 @@ export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): 
   if (told && !tellsMonthOf(label, date)) return daysBetween(told, date) > FIRST_WEEK;
   // Wages are paid some days before their slip's.
   const isBill = piece.nature === (amount < 0 ? "FACTURE_FOURNISSEUR" : "FACTURE_CLIENT");
-  return isBill && isTransfer(label) && !piece.isWritten;
+  return isBill && isTransfer(label) && (!piece.isWritten || tellsBillBeside(label, piece.number));
 }
 
 /** A bill of now that this may pay, in part or at its own rate. */
@@ -165,6 +193,7 @@ function isOwed(likely: Likely) {
     (piece) =>
       (isIn || piece.isWritten || isBilledLater(piece)) &&
       !isAfterFormer(piece, likely) &&
+      !isOfAll(piece) &&
       (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
   );
 }

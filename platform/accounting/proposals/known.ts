@@ -180,6 +180,10 @@ export const isInsured = ({ open, insured }: Pick<PayablePiece, "open" | "insure
 /** Debts of the former books, which have no piece, bear the id of who owes them. */
 export const isFormerDebt = ({ id }: Pick<PayablePiece, "id">) => id.includes(" ");
 
+/** Of former debts, what all customers or all suppliers owed in one sum: "Fournisseurs repris à l’ouverture". */
+export const isOfAll = (piece: Pick<PayablePiece, "id" | "party">) =>
+  isFormerDebt(piece) && (isOfTill(piece.party) || /^fournisseurs?\b/i.test(piece.party ?? ""));
+
 /** In days; what has no date is far away. */
 export const distance = (one: string | null | undefined, other: string | null | undefined) =>
   one && other ? Math.abs(daysBetween(one, other)) : 10_000;

@@ -20,7 +20,12 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   const netClosing = proposeNetClosing(likely);
   const paidOut = proposePaidOut(likely, together);
   const former = proposeFormer(likely, paidOut);
-  const others = [...together, ...netClosing.sure, ...netClosing.doubtful];
+  const others = [
+    ...together,
+    ...netClosing.sure,
+    ...netClosing.doubtful,
+    ...(former ? [former.proposal] : []),
+  ];
   // What a customer is billed later comes behind a sale of before only where that is likelier than all others.
   const isBehind = movement.amount > 0 ? former?.place === "first" : former !== undefined;
   const open = openPieces(likely, paidOut, others, isBehind);

@@ -7,6 +7,7 @@ import {
   namedAmong,
   namedBy,
   tellsAnother,
+  tellsBillBeside,
 } from "./bank-texts";
 
 const company = "Les Cycles du Faubourg";
@@ -115,6 +116,19 @@ test.each([
   ["VIR FACTURE 884", "F-902", false],
 ])("%s tells another invoice than %s: %s", (text, number, isOther) => {
   expect(tellsAnother(text, number)).toBe(isOther);
+});
+
+test.each([
+  ["VIR HORN FA 2026-118", "F-701", true],
+  ["VIR HORN FACTURE N° 118", "F-701", true],
+  ["VIR HORN FACT 0701", "F-701", false],
+  ["VIR HORN FA 118", "FA-2026-118", false],
+  // A month, and a day.
+  ["VIR HORN FACT MARS 2026", "F-701", false],
+  ["VIR HORN FACT 03 2026", "F-701", false],
+  ["VIR HORN 2026118", "F-701", false],
+])("%s tells a bill beside %s: %s", (text, number, isBeside) => {
+  expect(tellsBillBeside(text, number)).toBe(isBeside);
 });
 
 test.each<[string, Means, boolean]>([

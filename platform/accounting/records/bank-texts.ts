@@ -386,3 +386,14 @@ export function tellsAnother(text: string, number: string | null | undefined): b
   const told = plainWords(text).match(new RegExp(`(?<![a-z0-9])${form}(?![a-z0-9])`, "g")) ?? [];
   return told.length > 0 && told.every((one) => lettersOf(one) !== runs.join(""));
 }
+
+const billTold =
+  /\b(?:fac?|fact|factures?) (?:n |no |num )?(?:[a-z]{1,3} )?((?:20\d\d )?\d{3,6})\b/;
+
+/** "FA 2026-118" tells another invoice than F-701, though numbers have another form since. A month's year tells none. */
+export function tellsBillBeside(text: string, number: string | null | undefined): boolean {
+  const own = (number ?? "").replace(/\D/g, "");
+  const told = billTold.exec(spelledAlike(text))?.[1]?.replace(" ", "") ?? "";
+  const isYear = /^20\d\d$/.test(told);
+  return told !== "" && own !== "" && !isYear && !own.includes(told) && !told.includes(own);
+}
