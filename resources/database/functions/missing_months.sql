@@ -34,7 +34,10 @@ LANGUAGE sql STABLE AS $$
     FROM public.v_printed_balance JOIN public.document statement ON statement.id = document_id
     WHERE public.counts(statement) GROUP BY document_id
   ), opening AS MATERIALIZED (
-    SELECT account.id, date_trunc('month', first.day) AS month,
+    -- A savings account may move after months that its first statement tells all the same. Balances are often
+    -- those of the last days of the month before.
+    SELECT account.id, date_trunc('month', least(first.day,
+        (SELECT min(balance.day) + 5 FROM public.v_printed_balance balance WHERE document_id = first.id))) AS month,
       public.opens_unknown(account, first.id, first.day) AS is_unknown
     FROM public.bank_account account
     CROSS JOIN LATERAL (
