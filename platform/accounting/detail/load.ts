@@ -76,7 +76,10 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
     ),
     linked_ods: {
       parents: await loadLinked(tx, id, "parent_id", "child_id"),
-      children: await loadLinked(tx, id, "child_id", "parent_id"),
+      children: [
+        ...(await loadLinked(tx, id, "child_id", "parent_id")),
+        ...(await loadClearing(tx, id)),
+      ],
     },
     sections: document.sections,
   };
@@ -143,6 +146,19 @@ function loadLinked(tx: Reader, documentId: string, other: End, own: End): Promi
         FROM journal_entry_header WHERE source_doc_id = document.id) AS decision
      FROM document_link JOIN document ON document.id = ${other}
      WHERE ${own} = $1 ORDER BY doc_date, document_link.id`,
+    [documentId],
+  );
+}
+
+/** Entries that ended some of an invoice without a payment: a discount, or what nobody will pay. */
+function loadClearing(tx: Reader, documentId: string): Promise<object[]> {
+  return tx.all(
+    `SELECT document.id, nature, 'CLEARING' AS kind, stage, doc_date,
+       abs(sum(debit - credit)) AS amount, NULL AS reversal_of_header_id,
+       CASE WHEN bool_and(decision = 'APPROVED') THEN 'APPROVED' END AS decision
+     FROM journal_entry_line JOIN standing_entries() entry ON entry.id = header_id
+     JOIN document ON document.id = source_doc_id
+     WHERE settled_doc_id = $1 GROUP BY document.id ORDER BY doc_date, document.id`,
     [documentId],
   );
 }

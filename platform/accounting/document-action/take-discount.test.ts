@@ -35,4 +35,7 @@ test("what is left of a paid invoice is a discount, with the VAT in it", async (
     "SELECT doc_date AS day FROM document WHERE nature = 'OD' ORDER BY doc_date",
   );
   expect(entries).toEqual([{ day: `${desk.year}-03-20` }, { day: `${desk.year}-04-20` }]);
+  // From the invoice one finds what ended the rest of it.
+  const { linked_ods } = await desk.books.done("database_document", { id: sale });
+  expect(linked_ods).toMatchObject({ children: [{ nature: "OD", kind: "CLEARING", amount: 6 }] });
 });

@@ -173,7 +173,7 @@ export function settlementQuestions(
   if (candidates.length > 0) {
     return found(
       isOfAnother
-        ? "Un mouvement bancaire a ce montant, mais il est à un autre nom. Est-ce bien le règlement de cette pièce\u00a0?"
+        ? "Un mouvement bancaire a ce montant, mais il est à un autre nom. S’il règle cette pièce, rapprochez-le."
         : "Un mouvement bancaire du même montant attend d’être rapproché.",
       candidates,
     );

@@ -128,18 +128,18 @@ export function PaymentsForm(props: {
       id === replaced()?.txn_id &&
       replaced()?.items.some((item) => item.is_current_document && item.is_taken_off);
     const givesBack = !isTakenOff && piece().sign * amount < 0;
-    const told = [
-      givesBack && "remboursement",
-      waits && "en attente de sa pièce",
-      isCredit && CREDIT.toLowerCase(),
-    ];
     return {
       value: id,
       label,
       figure: amount,
       amount: shareOf(amount),
       givesBack,
-      detail: joined(date && formatDate(date), ...told),
+      detail: date ? formatDate(date) : undefined,
+      state: joined(
+        givesBack && "remboursement",
+        waits && "en attente de sa pièce",
+        isCredit && CREDIT.toLowerCase(),
+      ),
     };
   };
   const choices = createMemo((): readonly SettlementChoice[] => {

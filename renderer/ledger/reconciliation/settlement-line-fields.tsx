@@ -1,6 +1,7 @@
 import { Show } from "solid-js";
 import { todayIso } from "../../../platform/accounting/records/days";
 import { TypedInput } from "../../forms/typed-input";
+import { joined } from "../../foundation/values";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
 import { Select } from "../../kit/select/select";
 import { asWritten, formatAmount } from "../../tables/amount";
@@ -75,11 +76,11 @@ export function LineFields(props: {
             triggerVariant="settings"
             triggerProps={{ "aria-label": name(kind()?.label ?? "") }}
           >
-            {({ label, detail, meaning, figure }) => (
+            {({ label, detail, state, meaning, figure }) => (
               <span class="settlement-option">
                 <span>{label}</span>
                 <span>{figure === undefined ? "" : formatAmount(figure)}</span>
-                <small>{detail ?? meaning}</small>
+                <small>{joined(detail ?? meaning, state)}</small>
               </span>
             )}
           </Select>

@@ -30,6 +30,8 @@ export interface SettlementChoice {
   readonly label: string;
   /** What else tells it from others: its date, its bank. */
   readonly detail?: string | undefined;
+  /** How it stands: it waits, or gives money back. */
+  readonly state?: string | undefined;
   /** What it is for, where names alone mislead. */
   readonly meaning?: string | undefined;
   /** What it is found by too, though it isn't shown. */
@@ -71,8 +73,8 @@ export interface SettlementKind {
  * All that is known of a choice, to be searched and shown in one line. What tells it from others comes
  * first: long names are cut.
  */
-export const choiceText = ({ label, detail, figure }: SettlementChoice) =>
-  joined(detail, label, figure !== undefined && formatAmount(figure));
+export const choiceText = ({ label, detail, figure, state }: SettlementChoice) =>
+  joined(detail, label, figure !== undefined && formatAmount(figure), state);
 
 /** One by one: a whole one that is typed means its choice first. */
 export const foundBy = ({ found }: SettlementChoice) => found?.split(" · ");
