@@ -77,6 +77,10 @@ export function PaymentsForm(props: {
   }));
   const share = () => shareIn(replaced(), id);
   const expected = () => piece().open;
+  /** A discount leaves less of it, too. */
+  const isRest = () =>
+    piece().paid > 0 ||
+    (expected() > 0 && expected() < Math.abs(props.detail.document.amount ?? 0));
 
   /** A movement may pay other pieces too. What a foreign one comes to is only known from its payment. */
   const takesAll = () => expected() === 0 || props.detail.document.original_currency !== null;
@@ -315,7 +319,7 @@ export function PaymentsForm(props: {
       initialLines={initialLines()}
       isStored={replaced() !== undefined}
       expected={expected()}
-      expectedLabel={piece().paid > 0 ? "Reste à régler" : "Document"}
+      expectedLabel={isRest() ? "Reste à régler" : "Document"}
       suggestions={suggestions()}
       readings={[open, candidates, side]}
       remark={Remark}
