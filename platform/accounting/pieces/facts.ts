@@ -44,6 +44,8 @@ export interface Answer {
   readonly about?: readonly string[];
   /** Ids of those that were asked about too, and are none of it. */
   readonly others?: readonly string[];
+  /** By the ids of movements: what card services kept of deposits, in euros. */
+  readonly kept?: Readonly<Record<string, number>> | undefined;
   /** What the piece says since then, over what was read from it. */
   readonly data?: Data;
 }

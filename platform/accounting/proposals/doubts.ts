@@ -26,7 +26,11 @@ export function stateFor(
   isFormerLikely: boolean,
 ): ProposalState {
   const { movement, moved, instalments } = likely;
-  if (piece.isDeposit) return piece.isNamed ? "sure" : "likely";
+  if (piece.isDeposit) {
+    // Other sales may have brought about as much.
+    const isGuessed = piece.kept?.[movement.id] !== undefined && likely.payer.kept === null;
+    return stateBy(piece.isNamed, isGuessed);
+  }
   const isBesideOthers = isOneOfSeveral(piece, likely, isFormerLikely);
   /** Who sold something before may have bought something now. */
   const isOtherSum = piece.open === 0 && !piece.isAlong && piece.paid !== moved;

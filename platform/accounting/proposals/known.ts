@@ -38,6 +38,10 @@ export interface PayablePiece {
   } | null;
   /** Ids of the movements that paid its deposit, which has no bill of its own. */
   readonly deposits?: readonly string[] | null;
+  /** By these ids, what card services kept of it. */
+  readonly kept?: Readonly<Record<string, number>> | null;
+  /** With its VAT, what an invoice takes off as a deposit that has neither a bill nor a payment yet. */
+  readonly untold_deposit?: number | null;
   readonly open: number;
   /** What was paid of it, and may come back. */
   readonly paid: number;

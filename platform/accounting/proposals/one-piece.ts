@@ -1,3 +1,4 @@
+import { add, toCents, toEuros } from "../records/money";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { stateFor } from "./doubts";
 import { keptAbroad } from "./kept-abroad";
@@ -25,8 +26,11 @@ export function proposePiece(
   isFormerLikely: boolean,
 ): Proposal {
   const { rounding } = piece;
-  const kept = keptAbroad(piece, likely.movement);
+  const keptOfDeposit = (piece.isDeposit && piece.kept?.[likely.movement.id]) || 0;
+  const kept = keptOfDeposit || keptAbroad(piece, likely.movement);
   const rest = kept > 0 ? [feeLine(kept)] : roundingLine(rounding);
+  const deposit = toEuros(add(toCents(likely.moved), toCents(keptOfDeposit)));
+  const whole = { ...wholePieceLine(piece), ...(keptOfDeposit > 0 && { amount: deposit }) };
   return {
     label: pieceName(piece),
     description: joined(
@@ -42,7 +46,7 @@ export function proposePiece(
       kept > 0 && `Moins ${inEuros(kept)} de frais\u00a0?`,
       piece.isNamed && toldWords[piece.isNumbered ? "number" : "name"],
     ),
-    lines: rest.length > 0 ? [wholePieceLine(piece), ...rest] : [pieceLine(piece, likely.movement)],
+    lines: rest.length > 0 ? [whole, ...rest] : [pieceLine(piece, likely.movement)],
     state: stateFor(piece, likely, isFormerLikely),
   };
 }

@@ -29,6 +29,8 @@ const settledPiece: Columns = {
   means: "NULL",
   orders: "NULL",
   deposits: "NULL",
+  kept: "NULL",
+  untold_deposit: "NULL::numeric",
   open: "0",
   paid: "coalesce(document.amount, 0)",
   // Who was paid for what was taken back owes it.
@@ -53,6 +55,15 @@ const openPiece: Columns = {
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   deposits:
     "CASE document.metadata #>> '{answers,deposit_invoiced,answer}' WHEN 'paid' THEN document.metadata #> '{answers,deposit_invoiced,about}' END",
+  kept: "document.metadata #> '{answers,deposit_invoiced,kept}'",
+  untold_deposit: `CASE WHEN document.nature = 'FACTURE_CLIENT' AND document.metadata #> '{answers,deposit_invoiced}' IS NULL THEN (
+    SELECT -round(sum((line->>'montant_ht')::numeric * (1 + coalesce(rate.code::numeric, 0) / 100)), 2)
+    FROM source_file CROSS JOIN jsonb_path_query(extract_json, '$.lignes_economiques[*] ? (
+      @.accounting_category == "acompte_fournisseur" && @.montant_ht.type() == "number")') AS line
+    LEFT JOIN ref_fiscal_category rate ON category_type = 'taux_tva' AND code = line->>'taux_tva'
+    WHERE source_file.id = document.source_file_id AND NOT EXISTS (
+      SELECT FROM document bill WHERE bill.third_party_id = document.third_party_id
+        AND bill.nature = 'ACOMPTE_CLIENT' AND counts(bill))) END`,
   open: "abs(left_to_pay)",
   paid: "CASE WHEN left_to_pay < 0 THEN 0 ELSE document.amount - left_to_pay END",
   is_overpaid: "left_to_pay < 0",
@@ -81,6 +92,8 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   means: "NULL",
   orders: "NULL",
   deposits: "NULL",
+  kept: "NULL",
+  untold_deposit: "NULL::numeric",
   open: "abs(debt.open)",
   paid: "greatest(abs(debt.owed) - abs(debt.open), 0)",
   is_overpaid: "false",

@@ -1,3 +1,4 @@
+import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
 import { type FormerPlace, proposeFormer, proposeSharedWeek } from "./former-books";
 import type { Known, Movement } from "./known";
@@ -54,6 +55,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...paidOut.others,
     ...transfers.slow,
     ...paidOut.lessFee,
+    ...proposeDeposits(likely),
     ...paid.others,
     ...netClosing.doubtful,
     ...paid.takenBack,

@@ -20,14 +20,10 @@ import {
   subtract,
   toCents,
 } from "../records/money";
+import { keptOf } from "./card-deposits";
 import { takenOffAbroad } from "./foreign-deposits";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
-import {
-  countedDepositQuestions,
-  type EarlyPayment,
-  findEarlyPayments,
-  paymentsOf,
-} from "./paid-deposits";
+import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid-deposits";
 import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
 
 /** Most pieces that a cumulated invoice adds up. */
@@ -143,7 +139,8 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   const former = await formerPieces(tx, piece);
   const isToldPaid = answers.deposit_invoiced?.answer === onlyPaid;
   const payments = await findEarlyPayments(tx, piece);
-  const taken = new Set<EarlyPayment>();
+  const taken = new Set<string>();
+  const kept: Record<string, number> = {};
   const invoices = new Set<Former>();
   let isNamed = true;
   let paid = noCents;
@@ -152,10 +149,11 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     const price = add(sum, negate(line.vat));
     const found = paymentsOf(
       price,
-      payments.filter((one) => !taken.has(one)),
+      payments.filter((one) => !taken.has(one.id)),
     );
     const leaveToPayments = () => {
-      for (const one of found) taken.add(one);
+      for (const one of found) taken.add(one.id);
+      Object.assign(kept, keptOf(price, found));
       paid = add(paid, price);
       return [];
     };
@@ -175,8 +173,8 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     );
     /** His monthly bills may cost as much: each has a payment of its own, and one is left. */
     const isPaidApart =
-      payments.filter((one) => one.isNamed && !taken.has(one) && isNear(one.amount, price)).length >
-      former.filter(({ isPaid, total }) => !isPaid && isNear(total, price)).length;
+      payments.filter((one) => one.isNamed && !taken.has(one.id) && isNear(one.amount, price))
+        .length > former.filter(({ isPaid, total }) => !isPaid && isNear(total, price)).length;
     if (named.length === 0 && found.length > 0 && (isUsed || isPaidApart)) return leaveToPayments();
     const billed = meant.filter(({ isDeposit }) => !isDeposit);
     if (billed.length === 0) return line;
@@ -191,8 +189,7 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
   const data = invoiceData(left, has_taxes, add(printed.total, paid));
   const answer = invoices.size > 0 ? "billed" : onlyPaid;
-  const paidBy = [...taken].map(({ id }) => id);
-  return { answer, payments: paidBy, invoices: [...invoices], data, isNamed };
+  return { answer, payments: [...taken], kept, invoices: [...invoices], data, isNamed };
 }
 
 interface TakingOff {
@@ -272,11 +269,11 @@ export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boo
     if (told) await forget(tx, piece.id, "deposit_invoiced");
     return told !== undefined;
   }
-  const { answer, data } = found;
+  const { answer, data, kept } = found;
   const about = aboutOf(piece, found);
   const isSame = isDeepStrictEqual(told?.data, data);
   if (isSame && found.payments.every((id) => told?.about?.includes(id))) return false;
-  await remember(tx, piece.id, "deposit_invoiced", { answer, about, data });
+  await remember(tx, piece.id, "deposit_invoiced", { answer, about, data, kept });
   return true;
 }
 
@@ -303,7 +300,7 @@ export const invoicedDepositTies: TiesOf = (changed) => [
      UNION SELECT source_doc_id FROM bank_transaction txn
        JOIN journal_entry_line line ON account_code IN ('${[...paidAhead, accounts.clientAdvance].join("', '")}')
          AND sign(txn.amount) = sign(debit - credit)
-         AND abs(txn.amount) BETWEEN debit + credit - 1 AND (debit + credit) * 1.2 + 1
+         AND abs(txn.amount) BETWEEN (debit + credit) * 0.8 AND (debit + credit) * 1.2 + 1
        JOIN journal_entry_header header ON header.id = line.header_id
        WHERE txn.id = ANY ($)`,
   ],

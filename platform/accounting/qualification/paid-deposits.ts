@@ -8,8 +8,10 @@ import { namedBy, saysAdvance, tellsSum } from "../records/bank-texts";
 import { type Day, formatDay } from "../records/days";
 import type { Nature } from "../records/labels";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
+import type { Payer } from "../records/takings";
+import { findPayouts, paidByCard } from "./card-deposits";
 import { rounding } from "./open-deposits";
-import { onlyPaid, takesOff } from "./taken-off";
+import { depositsOfOthers, onlyPaid, takesOff } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;
@@ -24,14 +26,30 @@ export interface EarlyPayment {
   readonly isOwn: boolean;
   /** The bank names the other party. */
   readonly isNamed: boolean;
+  /** The card service that sent it, which keeps its fee. */
+  readonly service?: Payer | undefined;
 }
 
 /**
  * Who asks for a deposit on a quote or a pro-forma often writes no bill for it. Before his invoice the bank shows what
  * was paid, to him or to nobody that it names, and nothing else explains it. The last payment comes first.
  */
-export const findEarlyPayments = (tx: Reader, piece: Piece) =>
-  findPayments(tx, piece, [-ORDERED_AHEAD, -1]);
+export const findEarlyPayments = async (
+  tx: Reader,
+  piece: Piece,
+): Promise<readonly EarlyPayment[]> => [
+  ...(await findPayments(tx, piece, [-ORDERED_AHEAD, -1])),
+  ...(await findPayouts(tx, piece, ORDERED_AHEAD)),
+];
+
+/** In SQL: of two payments for one piece of this party, that which it needn't have. A month's bill may cost as much. */
+const paidTwice = (
+  party: string,
+) => `SELECT (array_agg(txn_id ORDER BY other.value_date, other.id))[1]
+  FROM document piece JOIN reconciliation_item item ON doc_id = piece.id
+  JOIN reconciliation_group own ON own.id = group_id JOIN bank_transaction other ON other.id = txn_id
+  WHERE piece.third_party_id = ${party} AND counts(piece) AND sign(other.amount) = payment_sign(piece)
+  GROUP BY piece.id HAVING sum(item.amount) >= 2 * piece.amount AND count(*) > 1`;
 
 /** What pays a piece, or may, within these days from its own. */
 async function findPayments(
@@ -47,24 +65,30 @@ async function findPayments(
     readonly party: string;
     readonly amount: number;
     readonly is_own: boolean;
+    readonly is_of_another: boolean;
   }>(
     `SELECT txn.id, concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee, party.name AS party,
-       txn.amount, coalesce(is_own, false) AS is_own
+       coalesce(own_part, abs(txn.amount)) AS amount, coalesce(is_own, false) AS is_own, 
+       txn.id = ANY (ARRAY(${depositsOfOthers("$2")})) AS is_of_another
      FROM bank_transaction txn JOIN document statement ON statement.id = document_id
      JOIN third_party party ON party.id = $1
      LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      CROSS JOIN LATERAL (SELECT bool_or(doc_id = $2) AS is_own, count(doc_id) AS pieces,
+         -- With other sales, or less a fee.
+         CASE WHEN count(*) > 1 THEN sum(item.amount) FILTER (WHERE doc_id = $2) END AS own_part,
          bool_and(piece.stage = 'reversed') AS is_taken_back
-       FROM reconciliation_item LEFT JOIN document piece ON piece.id = doc_id WHERE group_id = recon.id) AS told
+       FROM reconciliation_item item LEFT JOIN document piece ON piece.id = doc_id WHERE group_id = recon.id) AS told
      WHERE sign(txn.amount) = $4 AND value_date BETWEEN $3::date + ${first} AND $3::date + ${last}
        AND counts(statement) AND NOT ${isInFormerBooks("txn")}
-       AND (recon.id IS NULL OR is_own OR is_taken_back OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}')
+       AND (recon.id IS NULL OR is_own OR is_taken_back OR pieces = 0 AND recon.metadata @> '{"mode": "WAITING_471"}'
+         OR txn.id = ANY (ARRAY(${paidTwice("$1")})))
      ORDER BY value_date DESC, txn.id`,
     [thirdPartyId, id, read.date, read.side === "sale" ? 1 : -1],
   );
-  return paid.flatMap(({ id, label, payee, party, amount, is_own: isOwn }) => {
+  return paid.flatMap(({ id, label, payee, party, amount, is_own: isOwn, is_of_another }) => {
     const isNamed = namedBy(label, { thirdParty: party }) !== undefined;
-    const isLikely = isOwn || isNamed || payee === null || saysAdvance(label);
+    const isFree = (payee === null || saysAdvance(label)) && !is_of_another;
+    const isLikely = isOwn || isNamed || isFree;
     return isLikely ? { id, label, amount: abs(toCents(amount)), isOwn, isNamed } : [];
   });
 }
@@ -77,18 +101,20 @@ export function paymentsOf(
 ): readonly EarlyPayment[] {
   // Nobody knows its worth in euros but the bank, which mostly names both sums.
   if (currency) return paid.filter(({ label }) => tellsSum(label, deposit, currency)).slice(0, 1);
+  const paidWhole = paid.filter(({ service }) => !service);
   const comeTo = (some: readonly EarlyPayment[]) =>
     Math.abs(subtract(add(...some.map(({ amount }) => amount)), deposit)) <= rounding;
   // Who ordered twice for one price paid as much for another invoice, and what was left of that one.
-  const alike = paid.filter((one) => comeTo([one]));
+  const alike = paidWhole.filter((one) => comeTo([one]));
   const named = alike.filter(({ isNamed }) => isNamed);
   const single =
     alike.find(({ isOwn }) => isOwn) ??
     named.findLast(({ label }) => saysAdvance(label)) ??
     named.at(-1) ??
     alike[0];
-  const his = paid.filter(({ isOwn, isNamed }) => isOwn || isNamed);
-  return single ? [single] : comeTo(his) ? his : [];
+  const his = paidWhole.filter(({ isOwn, isNamed }) => isOwn || isNamed);
+  if (single) return [single];
+  return comeTo(his) ? his : paidByCard(deposit, paid);
 }
 
 /**

@@ -1,8 +1,8 @@
 import { asStored, type Reader } from "../core/database";
 import { advanceCategory, lineData } from "../pieces/amount-lines";
-import { withAnswers } from "../pieces/answers";
+import { answerSql, withAnswers } from "../pieces/answers";
 import { findPiece } from "../pieces/data";
-import type { AmountLine, Data, Piece } from "../pieces/facts";
+import type { AmountLine, Answer, Data, Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
 import { add, toEuros } from "../records/money";
 
@@ -14,10 +14,17 @@ export interface TakenOff {
   readonly answer: "billed" | typeof onlyPaid;
   /** Ids of the movements by which deposits were paid. */
   readonly payments: readonly string[];
+  /** What card services kept of some of them, in euros. */
+  readonly kept?: Answer["kept"];
   readonly data: Data;
 }
 
 export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
+
+/** In SQL: ids of payments that were other invoices' deposits. Two customers pay the same price by cheque. */
+export const depositsOfOthers = (piece: string) => `
+  SELECT jsonb_array_elements_text(other.metadata #> '{answers,deposit_invoiced,about}') FROM document other
+  WHERE ${answerSql("other", "deposit_invoiced")} = '${onlyPaid}' AND other.id <> ${piece} AND counts(other)`;
 
 /** The data of an invoice without what was found out about its deposits. */
 export async function ownData(tx: Reader, { id, answers }: Piece): Promise<Data> {

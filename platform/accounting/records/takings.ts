@@ -64,6 +64,11 @@ export const paysOutTakings = (label: string, payer: Payer): boolean =>
   isKnownToPayOut(label, payer) ||
   (!payer.told && (isOfService(label) || meansOf(label) === "vouchers"));
 
+/** Whether it may be what customers with invoices paid by card: no till or platform counts what he paid out before. */
+export const paysOutInvoices = (label: string, payer: Payer): boolean =>
+  payer.told !== "takings" &&
+  (payer.kept !== null || paysOutTakings(label, { ...payer, told: null }));
+
 /** What a closing tells of its customers' payments, and what came in of them: `closing_means` in the database. */
 export type ToldMeans = Readonly<Record<Exclude<Means, "insurer">, number | null>> & {
   /** No closing prints it: it is what the others leave. */
