@@ -71,16 +71,16 @@ const weeks = [
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 const online = sumOf(weeks.map((week) => week.online));
 const invoiced = sumOf(weeks.map((week) => week.invoiced));
-const payout = (month: number, { paid, ...week }: (typeof weeks)[number]): Movement => [
+const payout = (month: number, { paid, ...week }: (typeof weeks)[number], times = 1): Movement => [
   `${String(month).padStart(2, "0")}-${paid}`,
   "VIR ENCAISSEO SAS",
-  cent((week.online + week.invoiced) * 0.986),
+  cent((week.online + week.invoiced * times) * 0.986),
 ];
 
 /** Not each of them names the service. */
 const byCard = (total: number) => `Abonnement, payé par carte${total > 49 ? "" : " (Encaisseo)"}`;
 
-function ofTrainer(month: number, exported: number): PlayedMonth {
+function ofTrainer(month: number, exported: number, times = 1): PlayedMonth {
   const name = String(month).padStart(2, "0");
   const bill = (receiver: string, day: string, total: number, description: string) =>
     sale({
@@ -95,7 +95,7 @@ function ofTrainer(month: number, exported: number): PlayedMonth {
   return {
     papers: [
       ...weeks.flatMap(({ last: day, firm, invoiced: total }) =>
-        firm ? [bill(firm, day, total, byCard(total))] : [],
+        firm ? [bill(firm, day, total * times, byCard(total))] : [],
       ),
       bill("Mairie de Brest", "10", 360, "Formation"),
       takings(`Ventes ${name}`, `${name}-28`, exported / 1.2, {
@@ -104,8 +104,8 @@ function ofTrainer(month: number, exported: number): PlayedMonth {
       }),
     ],
     moved: [
-      ...(month > 7 ? [payout(month, last)] : []),
-      ...weeks.slice(0, 3).map((week) => payout(month, week)),
+      ...(month > 7 ? [payout(month, last, times)] : []),
+      ...weeks.slice(0, 3).map((week) => payout(month, week, times)),
       [`${name}-26`, "VIR MAIRIE DE BREST", 360],
     ],
   };
@@ -129,5 +129,44 @@ test.each([
       open: {},
       questions,
     });
+  },
+);
+
+test.each([
+  // He was asked again of this month, and said no.
+  ["10", 1],
+  ["09", 3],
+])(
+  "who says that his export doesn't count them hears from the return of month %s that payouts pay invoices once",
+  async (last, times) => {
+    const all = online + invoiced * times;
+    const months = [7, 8, 9, 10].filter((month) => month <= Number(last));
+    await playMonths(
+      desk,
+      months.map((month) => ofTrainer(month, all, times)),
+    );
+    const [period] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND to_char(end_date, 'MM') = $1 AND end_date < $2",
+      [last, `${Number(desk.year) + 1}-01-01`],
+    );
+    const remarks = async () => {
+      const params = { period_id: period?.id, form_code: "CA3" };
+      const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
+      return (to_check as string[]).filter((one) => one.startsWith("Factures payées par carte"));
+    };
+    expect(await remarks()).toEqual([expect.stringContaining(`Ventes ${last}`)]);
+
+    const [named] = await desk.books.rows<{ document_id: string }>(
+      "SELECT id AS document_id FROM document WHERE metadata->>'invoice_number' = $1",
+      [`Ventes ${last}`],
+    );
+    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { ...named });
+    await desk.correct(named?.document_id ?? "", {});
+    const answer = { ...named, code: "payment_counted", resolution: { action: "same" } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    await desk.approveAll();
+    const vat = Object.values(await desk.balances("^445(71|8)"));
+    expect(Math.round(-sumOf(vat))).toBe(Math.round((months.length * (all + 360)) / 6));
+    expect(await remarks()).toEqual([]);
   },
 );

@@ -13,6 +13,11 @@ export function isReversed(id: string): string {
 export const isLeaving = (id: string) => `EXISTS (SELECT 1 FROM journal_entry_header reversal
   WHERE reversal.reversal_of_header_id = ${id} AND reversal.decision = 'PENDING')`;
 
+/** In SQL: somebody took this piece back himself. What an answer or a setting changes is booked anew at once. */
+export const wasTakenBack = (piece: string) => `EXISTS (
+  SELECT FROM document_link link JOIN document back ON back.id = link.child_id
+  WHERE link.parent_id = ${piece}.id AND link.kind = 'REVERSAL' AND NOT back.metadata ? 'again')`;
+
 export const reversalWaits =
   "La contrepassation de cette pièce attend d’être validée\u00a0: validez-la d’abord.";
 

@@ -39,6 +39,10 @@ const words = {
     title: "Factures encore dues, alors qu’une autre du même tiers a été payée en trop",
     way: "Si cette somme les règle, leur TVA n’est pas encore comptée\u00a0: ouvrez-les, «\u00a0Rapprocher un règlement\u00a0» la propose.",
   },
+  countedInvoices: {
+    title: "Factures payées par carte, que les relevés de ces ventes comptent sans doute aussi",
+    way: "Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Contrepassez ce relevé, comptabilisez-le à nouveau, puis répondez «\u00a0Oui, n’en compter que le reste\u00a0».",
+  },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",
     way: "Celle d’un autre pays ne se déduit pas\u00a0: dans les montants de la pièce, déplacez-la de «\u00a0TVA imprimée\u00a0» vers «\u00a0Montant non taxable\u00a0».",

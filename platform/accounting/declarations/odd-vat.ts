@@ -2,14 +2,18 @@ import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { billedDeposits } from "../qualification/awaited-deposits";
+import { isStatement } from "../reconciliation/card-statements";
+import { findCountedInvoices } from "../reconciliation/counted-invoices";
 import { MOST_EXCESS } from "../reconciliation/unpaid-rest";
+import { isNamedBy } from "../records/bank-texts";
 import type { Named } from "../records/declarations";
+import { add, toEuros } from "../records/money";
 import { paidWithAnother } from "./paid-beyond";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
 /** What the books show as odd, where that changes the VAT of a period. */
 export interface OddVat extends Named {
-  readonly sign: keyof typeof signs;
+  readonly sign: keyof typeof signs | "countedInvoices";
   /** Below zero where both directions count, and this was paid by the company. */
   readonly amount: number;
 }
@@ -154,8 +158,30 @@ const signs = {
     WHERE period.id = $1`,
 } as const satisfies Record<string, string>;
 
-export async function oddVat(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
+/** What a card service's statements count beside invoices, named with the newest one: that can leave them all out. */
+async function countedInvoices(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
+  const statements = await tx.all<{ name: string; doc_id: string; says: string }>(
+    `SELECT ${pieceName} AS name, document.id AS doc_id, closing_says(document) AS says
+     FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
+     JOIN third_party party ON party.id = third_party_id
+     WHERE period.id = $1 AND CASE WHEN is_of_till(party.name) THEN ${isStatement("document")} END
+     ORDER BY doc_date DESC, document.id`,
+    [periodId],
+  );
+  const newest = statements.filter(
+    ({ says }, place) => !statements.slice(0, place).some((one) => isNamedBy(says, one.says)),
+  );
   const found: OddVat[] = [];
+  for (const { name, doc_id } of newest) {
+    const invoices = await findCountedInvoices(tx, doc_id);
+    const amount = toEuros(add(...invoices.map((one) => one.amount)));
+    if (amount > 0) found.push({ sign: "countedInvoices", name, doc_id, amount });
+  }
+  return found;
+}
+
+export async function oddVat(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
+  const found = [...(await countedInvoices(tx, periodId))];
   for (const [sign, sql] of Object.entries(signs)) {
     const rows = await tx.all<Omit<OddVat, "sign">>(
       `SELECT * FROM (${sql}) AS odd WHERE abs(amount) >= 1`,

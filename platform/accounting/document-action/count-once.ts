@@ -12,7 +12,7 @@ import {
   leaveToInvoices,
   takeOffSentBack,
 } from "../reconciliation/rest-of-sales";
-import { findSameSales, passPayoutsOn } from "../reconciliation/same-sales";
+import { findSameSales, passExcessOn, passPayoutsOn } from "../reconciliation/same-sales";
 import { noCents } from "../records/money";
 import { rejectPiece } from "./reject-piece";
 
@@ -40,6 +40,7 @@ export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"r
   if (!same) throw changedMeanwhile("Cette pièce a");
   if (same.besides === "other sales") {
     const invoices = same.pieces.map(({ id }) => id);
+    await passExcessOn(tx, piece.id, same.pieces);
     await leaveToInvoices(tx, piece, invoices);
     await bookAgain(call, piece.id);
     return "same";

@@ -24,7 +24,7 @@ export function partlyToldQuestion(
         ]
       : [
           pieces.length > 1
-            ? `${pieces.length} factures de ce mois (${formatAmount(told)}), dont ${name}, ont été payées par carte. Ce relevé les compte-t-il aussi\u00a0?`
+            ? `${pieces.length} factures (${formatAmount(told)}), dont ${name}, ont été payées par carte. Ce relevé les compte-t-il aussi\u00a0?`
             : `La facture ${name} (${formatAmount(told)}) a été payée par carte. Ce relevé la compte-t-il aussi\u00a0?`,
           "Oui, n’en compter que le reste",
         ];

@@ -1,4 +1,5 @@
 import type { Transaction } from "../core/database";
+import { wasTakenBack } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { PieceBlockingCode, SkippedBlocking } from "../records/blockings";
 import { toEuros } from "../records/money";
@@ -277,7 +278,9 @@ export async function typeOverAnswers(
 
 /** Pieces that are to count again after all are asked anew about what tells the same. */
 export async function forgetTakenBack(tx: Transaction, ids: readonly string[]): Promise<void> {
-  await tx.run(forgetWhere("stage = 'reversed' AND answer->>'answer' = 'reject'"), [ids]);
+  const isKept = `code = 'payment_counted' AND answer->>'answer' = 'keep' AND ${wasTakenBack("document")}`;
+  const isAside = "answer->>'answer' = 'reject'";
+  await tx.run(forgetWhere(`stage = 'reversed' AND (${isAside} OR ${isKept})`), [ids]);
 }
 
 /**

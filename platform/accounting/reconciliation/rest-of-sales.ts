@@ -6,17 +6,19 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { loadPieces } from "../pieces/load";
+import { groupBy } from "../records/group";
 import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
 import { isEnded } from "../records/stages";
 
 /** What a statement says without the sales that invoices of these customers count; nothing once none does. */
 async function restOf(tx: Reader, read: InvoiceFacts, ids: readonly string[]) {
   const invoices = (await loadPieces(tx, ids)).filter(({ stage }) => !isEnded(stage));
-  const parts = invoices.flatMap(({ facts }) =>
-    facts.kind === "invoice"
-      ? facts.lines.map(({ net, vat, vatRate }) => ({ amount: add(net, vat), vatRate }))
-      : [],
-  );
+  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  // Taken off one by one, each of many would leave a cent.
+  const parts = [...groupBy(lines, ({ vatRate }) => vatRate)].map(([vatRate, own]) => ({
+    amount: add(...own.flatMap(({ net, vat }) => [net, vat])),
+    vatRate,
+  }));
   return invoices.length > 0 ? asStored(lessSales(read, parts)) : undefined;
 }
 

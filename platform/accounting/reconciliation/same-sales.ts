@@ -1,10 +1,13 @@
 import type { Reader, Transaction } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
+import { wasTakenBack } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
 import { answerSql, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import { isNamedBy, namedBy, services } from "../records/bank-texts";
-import { type Cents, subtract, toCents, toEuros } from "../records/money";
+import { isNamedBy, namedBy } from "../records/bank-texts";
+import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { isStatement, monthOf } from "./card-statements";
+import { type CountedInvoice, findCountedInvoices, statementsBeside } from "./counted-invoices";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
 import type { CountingPiece } from "./sale-part";
@@ -35,32 +38,22 @@ interface Counting extends CountingPiece, Omit<Statement, "sold" | "answer" | "s
   readonly is_settled: boolean;
 }
 
-const serviceWords = services.source.replaceAll("\\b", "\\y");
-
-/**
- * In SQL: sales of passers-by on the paper of a card service, as far as it says so. Others aren't compared: the round
- * prices of a market add up to anything. Who types his cash into a reader has it for a till.
- */
-const isStatement = (piece: string) =>
-  `(${piece}.nature = 'FACTURE_CLIENT' AND NOT ${piece}.metadata ? 'sequence'
-    AND NOT EXISTS (SELECT FROM source_file till WHERE till.id = ${piece}.source_file_id
-      AND till.extract_json->>'settlement_channel' = 'company_cash_530')
-    AND closing_says(${piece}) !~ '\\y(z\\d*|caisse)\\y'
-    AND closing_says(${piece}) ~ '\\y(lecteur|terminal|tpe|cartes?|cb|relev[eé]s?|rapports?|r[eé]cap(itulatif)?s?|pr[eé]l[eè]vements?)\\y|${serviceWords}')`;
-
 /** In SQL: whether a piece asks already, or was asked, if this one lists it and others. */
 const asksForList = (piece: string, list: string) =>
   `strpos(concat(${piece}.metadata #> '{answers,list_booked}', jsonb_path_query_array(
     ${piece}.blocking_reasons, '$[*] ? (@.code == "list_booked")')), ${list}.id) > 0`;
-
-/** In SQL: the month that a statement tells of; some bear the day on which they were written. */
-const monthOf = (statement: string) => `date_trunc('month', ${statement}.doc_date - 3)::date`;
 
 /** In SQL: whether a sale may be among those of a statement. Invoices are often paid some weeks later. */
 const isAround = (sale: string, statement: string) => `${sale}.id <> ${statement}.id
   AND ${sale}.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
   AND ${sale}.doc_date >= ${monthOf(statement)} - 45
   AND ${sale}.doc_date < ${monthOf(statement)} + interval '1 month'`;
+
+/** In SQL: invoices that later statements than `$1` leave out, for they had counted twice. */
+const leftOutSince = `ARRAY(
+  SELECT jsonb_array_elements_text(later.metadata #> '{answers,partly_told,about}')
+  FROM document former JOIN document later USING (third_party_id)
+  WHERE former.id = $1 AND later.doc_date > former.doc_date)`;
 
 /**
  * The sales on a card service's statement stand in a till's closings or on invoices as well, unless it alone tells of
@@ -106,7 +99,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
        LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_closing) AS kind
      CROSS JOIN LATERAL (SELECT is_closing AND ${isStatement("sale")} AS is_statement) AS paper
-     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
+     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2 || ${leftOutSince})
        AND NOT ${asksForList("sale", "mine")}
      ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
     [piece.id, others],
@@ -134,8 +127,11 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
           is_closing || !paid_by?.some((label) => namedBy(label, { thirdParty: party })),
       ),
     );
-  if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
-    return { ...namedParts(found), payouts: [] };
+  const isPartly = found?.besides === "other sales";
+  const counted = isPartly ? await findCountedInvoices(tx, piece.id) : [];
+  if (found && (counted.length > 0 || !found.parts.every(({ piece }) => settled.has(piece.id)))) {
+    const same = namedParts(found);
+    return { ...same, pieces: withFormer(same.pieces, counted, facts.total), payouts: [] };
   }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
@@ -152,6 +148,20 @@ const namedParts = ({ parts, ...how }: ToldSales | SoldOnAccount) => ({
     ...more,
   })),
 });
+
+/** What former statements counted too comes off this one, as far as it has room for it. */
+function withFormer(
+  own: SameSales["pieces"],
+  counted: readonly CountedInvoice[],
+  sold: Cents,
+): SameSales["pieces"] {
+  const pieces = [...own];
+  for (const { id, name, amount: part } of counted) {
+    const sum = add(part, ...pieces.flatMap((one) => one.part ?? []));
+    if (sum < sold && !pieces.some((one) => one.id === id)) pieces.push({ id, name, part });
+  }
+  return pieces;
+}
 
 /** Statements of other platforms for the same days, also those whose sales the till counts. */
 async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStatement[]> {
@@ -171,22 +181,44 @@ async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStat
     .map(({ name, amount }) => ({ name, sold: toCents(amount) }));
 }
 
-/** Who said of a platform's last week that the till counts it means the next one too. */
+/**
+ * Who said of a platform's last week that the till counts it means the next one too, unless he has taken that back to
+ * be asked.
+ */
 async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
   const told = await tx.all<{ readonly says: string; readonly answer: string }>(
     `SELECT closing_says(former) AS says, ${answerSql("former", "payment_counted")} AS answer
      FROM document former JOIN document mine ON mine.id = $1 AND mine.id <> former.id
        AND mine.third_party_id = former.third_party_id
        AND former.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
-     WHERE former.metadata->'answers' ? 'payment_counted' ORDER BY former.doc_date DESC, former.id`,
+     WHERE former.metadata->'answers' ? 'payment_counted' AND NOT ${wasTakenBack("mine")}
+     ORDER BY former.doc_date DESC, former.id`,
     [id],
   );
   const last = told.find((one) => isNamedBy(says, one.says));
   return last && (last.answer === "keep" ? "keep" : "same");
 }
 
+/** What it was paid for invoices that it leaves out pays these, or other statements of its service. */
+export async function passExcessOn(tx: Transaction, id: string, invoices: SameSales["pieces"]) {
+  const own = await tx.first<{ left: number }>(
+    "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1",
+    [id],
+  );
+  const leftOut = add(...invoices.flatMap(({ part }) => part ?? []));
+  const excess = subtract(leftOut, toCents(own?.left ?? 0));
+  const others = (await statementsBeside(tx, id)).filter((one) => one.id !== id);
+  const to = [...invoices, ...others.map((one) => ({ id: one.id, name: "" }))];
+  if (excess > 0) await passPayoutsOn(tx, id, to, excess);
+}
+
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
-export async function passPayoutsOn(tx: Transaction, statement: string, to: SameSales["pieces"]) {
+export async function passPayoutsOn(
+  tx: Transaction,
+  statement: string,
+  to: SameSales["pieces"],
+  most = Number.POSITIVE_INFINITY,
+) {
   const payments = await tx.all<{ id: string; group_id: string; amount: number }>(
     `SELECT item.id, group_id, item.amount FROM reconciliation_item item
      JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
@@ -203,11 +235,13 @@ export async function passPayoutsOn(tx: Transaction, statement: string, to: Same
     const all = toCents(left);
     return { id, left: Math.min(all, parts.get(id) ?? all) as Cents };
   });
+  let passed = noCents;
   for (const { id, group_id, amount } of payments) {
     let rest = toCents(amount);
     for (const piece of open) {
-      const part = Math.min(rest, piece.left) as Cents;
+      const part = Math.min(rest, piece.left, most - passed) as Cents;
       if (part === 0) continue;
+      passed = add(passed, part);
       piece.left = subtract(piece.left, part);
       rest = subtract(rest, part);
       await tx.run(

@@ -1,0 +1,89 @@
+import type { Reader } from "../core/database";
+import { isNamedBy } from "../records/bank-texts";
+import type { Day } from "../records/days";
+import { type Cents, toCents } from "../records/money";
+import { isStatement, monthOf } from "./card-statements";
+import { arePaidOnce } from "./paid-once";
+import { isPaidThrough } from "./partly-told";
+
+export interface CountedInvoice {
+  readonly id: string;
+  readonly name: string;
+  readonly amount: Cents;
+}
+
+interface Statement {
+  readonly id: string;
+  readonly date: Day;
+  /** The last day of the month that it tells of. */
+  readonly until: Day;
+  readonly sold: number;
+  readonly says: string;
+  /** What it leaves to invoices. */
+  readonly left_out: readonly string[] | null;
+}
+
+/** All that the card service of this statement has told, also since. */
+export async function statementsBeside(tx: Reader, id: string): Promise<readonly Statement[]> {
+  const all = await tx.all<Statement & { readonly own_says: string }>(
+    `SELECT one.id, one.doc_date AS date, (${monthOf("one")} + interval '1 month' - interval '1 day')::date AS until,
+       one.amount - coalesce((
+         SELECT sum(item.amount) FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+         WHERE doc_id = one.id AND txn_id IS NULL), 0) AS sold,
+       one.metadata #> '{answers,partly_told,about}' AS left_out, closing_says(one) AS says, closing_says(mine) AS own_says
+     FROM document mine JOIN document one ON one.third_party_id = mine.third_party_id
+       AND one.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 400
+     WHERE mine.id = $1 AND (one.id = mine.id OR counts(one) AND ${isStatement("one")})`,
+    [id],
+  );
+  return all.filter(({ says, own_says }) => isNamedBy(own_says, says));
+}
+
+/**
+ * Invoices that a card service's statements count too, up to this one: somebody said that they don't, but its payouts
+ * pay them once. The newest come first.
+ */
+export async function findCountedInvoices(
+  tx: Reader,
+  statement: string,
+): Promise<readonly CountedInvoice[]> {
+  const all = await statementsBeside(tx, statement);
+  const mine = all.find(({ id }) => id === statement);
+  if (!mine) return [];
+  const statements = all.filter(({ date }) => date <= mine.date);
+  const payments = await tx.all<{
+    readonly id: string;
+    readonly name: string;
+    readonly says: string;
+    readonly invoiced: Day | null;
+    readonly day: Day;
+    readonly amount: number;
+  }>(
+    `SELECT document.id, coalesce(document.metadata->>'invoice_number', party.name) AS name,
+       coalesce(extract_json->>'description', '') AS says, CASE WHEN doc_id <> ALL ($1) THEN doc_date END AS invoiced,
+       value_date AS day, item.amount
+     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN bank_transaction txn ON txn.id = txn_id
+     JOIN document ON document.id = doc_id AND document.nature = 'FACTURE_CLIENT'
+     JOIN third_party party ON party.id = third_party_id
+     LEFT JOIN source_file file ON file.id = source_file_id
+     WHERE group_id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
+       AND (doc_id = ANY ($1) OR NOT is_of_till(party.name) AND doc_id <> ALL ($2))
+     ORDER BY doc_date DESC, document.id`,
+    [statements.map(({ id }) => id), all.flatMap(({ left_out }) => left_out ?? [])],
+  );
+  const paid = payments.flatMap(({ amount, invoiced, ...one }) =>
+    !invoiced || (invoiced <= mine.until && isPaidThrough(mine.says, one.says))
+      ? [{ ...one, amount: toCents(amount), invoiced: invoiced ?? undefined }]
+      : [],
+  );
+  const account = {
+    statements: statements.map(({ until, sold }) => ({ until, sold: toCents(sold) })),
+    payments: paid,
+    since: statements
+      .flatMap(({ left_out, until }) => (left_out ? until : []))
+      .sort()
+      .at(-1),
+  };
+  return arePaidOnce(account) ? paid.filter(({ invoiced }) => invoiced) : [];
+}
