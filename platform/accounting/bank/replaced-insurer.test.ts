@@ -75,6 +75,9 @@ test.each([false, true])(
     const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
     const { to_check } = await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
     expect(to_check).toEqual([expect.stringContaining("Carrosserie Quere")]);
+    // Whether he paid it to the garage is no question any more.
+    const { document } = await desk.books.done("database_document", { id: repair });
+    expect(JSON.stringify(document)).not.toContain("L’assurance");
     const again = await desk.call("reconciliation_action", "RECONCILE_DOC", {
       doc_id: repair,
       lignes,

@@ -170,30 +170,39 @@ test("the VAT of a repair is named where its insurer pays the rest, with an exce
   );
 });
 
-test("the VAT of a repair that was paid before its bill came is named in the month of that, until it is answered", async () => {
-  const desk = await openBookkeeping();
-  onTestFinished(() => desk.books.close());
-  const paid = statement(["03-20", "VIR LESAGE", -100]);
-  const [txn_id] = await openMovements(desk, await paid.tell(desk));
-  const repair = bill({
-    ...numbered("L-1"),
-    date_facture: "04-02",
-    accounting_category: "entretien_reparation",
-    repair_details: { vehicle_type: "vu" },
-    sender: { nom: "Lesage" },
-  });
-  const document_id = await repair.tell(desk);
-  const items = [{ role: "PAYMENT", document_id, amount_eur: 100 }];
-  const group = { txn_id, items, justification: "Relevé" };
-  await desk.done("reconciliation_action", "CREATE_GROUP", group);
-  await desk.approveAll();
-  const named = expect.stringMatching(/^Factures dont seule la TVA .* 100.€ \(Lesage L-1\)/);
-  expect(await remarksOf(desk, "03")).not.toContainEqual(named);
-  expect(await remarksOf(desk, "04")).toContainEqual(named);
-  const owed = { document_id, code: "partial_payment", resolution: { action: "keep" } };
-  await desk.done("document_action", "RESOLVE_BLOCKING", owed);
-  expect(await remarksOf(desk, "04")).not.toContainEqual(named);
-});
+test.each(["answered", "claimed by the company"])(
+  "the VAT of a repair that was paid before its bill came is named in the month of that, until the rest is %s",
+  async (way) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const paid = statement(["03-20", "VIR LESAGE", -100]);
+    const [txn_id] = await openMovements(desk, await paid.tell(desk));
+    const repair = bill({
+      ...numbered("L-1"),
+      date_facture: "04-02",
+      accounting_category: "entretien_reparation",
+      repair_details: { vehicle_type: "vu" },
+      sender: { nom: "Lesage" },
+    });
+    const document_id = await repair.tell(desk);
+    const items = [{ role: "PAYMENT", document_id, amount_eur: 100 }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    await desk.approveAll();
+    const named = expect.stringMatching(/^Factures dont seule la TVA .* 100.€ \(Lesage L-1\)/);
+    expect(await remarksOf(desk, "03")).not.toContainEqual(named);
+    expect(await remarksOf(desk, "04")).toContainEqual(named);
+    if (way === "answered") {
+      const owed = { document_id, code: "partial_payment", resolution: { action: "keep" } };
+      await desk.done("document_action", "RESOLVE_BLOCKING", owed);
+    } else {
+      const { txn_id: received } = await desk.movement("05", 500);
+      const claim = { txn_id: received, category: "indemnite_assurance", justification: "Relevé" };
+      await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
+    }
+    expect(await remarksOf(desk, "04")).not.toContainEqual(named);
+  },
+);
 
 test("a bill that was paid while its supplier is owed the same since the former books is named", async () => {
   const desk = await openBookkeeping();

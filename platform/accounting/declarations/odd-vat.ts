@@ -4,7 +4,7 @@ import { isReversed } from "../core/reversed";
 import { billedDeposits } from "../qualification/awaited-deposits";
 import { isStatement } from "../reconciliation/card-statements";
 import { findCountedInvoices } from "../reconciliation/counted-invoices";
-import { MOST_EXCESS } from "../reconciliation/unpaid-rest";
+import { MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 import { isNamedBy } from "../records/bank-texts";
 import type { Named } from "../records/declarations";
 import { add, toEuros } from "../records/money";
@@ -115,13 +115,14 @@ const signs = {
     WHERE period.id = $1 AND txn.amount < 0 AND code = 'tva_paiement'
       AND txn.label !~* '\\m(d[dgr]fip|finances pub\\w*|tr[eé]sor|imp[oô]ts?|sie|douanes?)\\M'
       AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
-  // Unless somebody said that the rest is still owed.
+  // Unless somebody said that the rest is still owed, or its insurer paid that to the company.
   vatPaidAlone: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paidInvoices}
     WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 2
       AND document.metadata #> '{answers,partial_payment}' IS NULL
       AND ${isVatOf("billed.source_doc_id = document.id", excess)}
-      AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0`,
+      AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0
+      AND NOT EXISTS (${ownClaim("document.amount - item.amount", "document.doc_date")})`,
   // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
   paidWithAnother: `
     SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount

@@ -31,6 +31,7 @@ import {
 } from "./groups";
 import { type Item, refuseMisfits, refuseUnknownPieces, writeItems } from "./items";
 import { amountDue, rateTolerance } from "./settlement";
+import { ownClaim } from "./unpaid-rest";
 
 interface OpenPiece {
   readonly piece: Piece;
@@ -286,13 +287,10 @@ const channels = {
 
 /** What an insurer paid to the company he doesn't pay to the garage too: it would be income twice. */
 async function refuseOwnClaim(tx: Reader, { facts }: Piece, amount: number): Promise<void> {
-  const claim = await tx.first<{ day: Day }>(
-    `SELECT value_date AS day FROM reconciliation_item item
-     JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
-     WHERE item.metadata->>'direct_category' = 'indemnite_assurance' AND item.amount = $1
-       AND abs(value_date - $2) < 200 LIMIT 1`,
-    [amount, facts.date ?? todayIso()],
-  );
+  const claim = await tx.first<{ day: Day }>(ownClaim("$1", "$2"), [
+    amount,
+    facts.date ?? todayIso(),
+  ]);
   if (!claim) return;
   throw new Refusal(
     `L’assurance vous a versé cette somme le ${formatDay(claim.day)}\u00a0: c’est donc à vous de payer le réparateur.`,

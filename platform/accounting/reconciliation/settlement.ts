@@ -17,7 +17,7 @@ import {
 } from "../records/money";
 import { type Candidate, debtOf, findCandidates } from "./candidates";
 import { findReversedPayments } from "./credits";
-import { besideInsurer, isRepair, restQuestion } from "./unpaid-rest";
+import { besideInsurer, isRepair, ownClaim, restQuestion } from "./unpaid-rest";
 
 /** What a piece asks to be paid, with the sign of the movement that settles it. */
 export function amountDue(facts: Facts): Cents {
@@ -57,6 +57,8 @@ interface SettlementState {
   readonly isOfAnother?: boolean;
   /** Without any, what was paid to its party and waits for its piece: a deposit. */
   readonly ahead?: readonly Shown[];
+  /** An insurer paid the rest to the company itself. */
+  readonly isClaimed?: boolean;
 }
 
 export async function loadSettlementState(tx: Reader, piece: Piece): Promise<SettlementState> {
@@ -71,7 +73,13 @@ export async function loadSettlementState(tx: Reader, piece: Piece): Promise<Set
     [id, toEuros(abs(due)), Math.sign(due)],
   );
   const settled = toCents(items?.settled ?? 0);
-  if (settled !== 0 || due === 0) return { due: abs(due), settled, candidates: [] };
+  if (settled !== 0 || due === 0) {
+    const rest = toEuros(subtract(abs(due), settled));
+    const isClaimed =
+      isRepair(facts) &&
+      !!(await tx.first(ownClaim("$1", "$2"), [rest, "date" in facts ? facts.date : null]));
+    return { due: abs(due), settled, candidates: [], isClaimed };
+  }
   const debt = debtOf(piece, due, await thirdPartyName(tx, thirdPartyId));
   const [likeliest, ...others] = await findCandidates(tx, debt, "sum");
   if (likeliest) {
@@ -106,7 +114,7 @@ export async function isTotalPaid(tx: Reader, piece: Piece): Promise<boolean> {
 /** Whether and how a piece was paid. */
 export function settlementQuestions(
   { facts, skipped, answers }: Piece,
-  { due, settled, candidates, isOfAnother, ahead = [] }: SettlementState,
+  { due, settled, candidates, isOfAnother, ahead = [], isClaimed }: SettlementState,
   founding: Day | undefined,
 ): Raised[] {
   const isTold = (...codes: readonly PieceBlockingCode[]) =>
@@ -119,7 +127,7 @@ export function settlementQuestions(
   if (isTold("no_match", "ambiguous_match") && besideInsurer(facts, settled) === undefined) {
     return [];
   }
-  if (settled > 0) return [restQuestion(facts, settled, subtract(due, settled))];
+  if (settled > 0) return [restQuestion(facts, settled, subtract(due, settled), isClaimed)];
   const channel = facts.kind === "invoice" ? facts.settlementChannel : "bank";
   if (facts.kind === "invoice" && facts.variant === "expense" && channel === "unknown") {
     return [
@@ -190,9 +198,9 @@ export function settlementQuestions(
 /** Bills are often approved before the bank shows what was paid of them. */
 export async function repairQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   if (!isRepair(piece.facts)) return [];
-  const { due, settled } = await loadSettlementState(tx, piece);
-  return due - settled > 1 && besideInsurer(piece.facts, settled) !== undefined
-    ? [restQuestion(piece.facts, settled, subtract(due, settled))]
+  const { due, settled, isClaimed } = await loadSettlementState(tx, piece);
+  return due - settled > 1 && !isClaimed && besideInsurer(piece.facts, settled) !== undefined
+    ? [restQuestion(piece.facts, settled, subtract(due, settled), isClaimed)]
     : [];
 }
 

@@ -11,6 +11,13 @@ export const isRepair = (facts: Facts) =>
   facts.side === "purchase" &&
   facts.category === "entretien_reparation";
 
+/** In SQL: the day on which an insurer paid just that sum to the company, which owes it to the garage then. */
+export const ownClaim = (amount: string, day: string) => `
+  SELECT value_date AS day FROM reconciliation_item claimed
+  JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction received ON received.id = txn_id
+  WHERE claimed.metadata->>'direct_category' = 'indemnite_assurance' AND claimed.amount = ${amount}
+    AND abs(value_date - ${day}) < 200 LIMIT 1`;
+
 /** In percent of a repair: more than that is a part payment. */
 export const MOST_EXCESS = 25;
 
@@ -35,11 +42,11 @@ const mayBeDiscounted = (facts: Facts, paid: Cents, left: Cents) =>
   mayBeDiscount(left, add(paid, left));
 
 /** Whether the rest of a piece is still owed. What is likelier is answered first. */
-export function restQuestion(facts: Facts, paid: Cents, left: Cents): Raised {
+export function restQuestion(facts: Facts, paid: Cents, left: Cents, isClaimed = false): Raised {
   const owed = { value: "keep", label: "Le reste est encore dû" };
   const insured = { value: "insurer", label: "L’assurance a payé le reste" };
   const discount = { value: "discount", label: "C’est un escompte" };
-  const excess = besideInsurer(facts, paid);
+  const excess = isClaimed ? undefined : besideInsurer(facts, paid);
   const told =
     excess && excess > 1
       ? `La TVA de cette réparation et ${formatAmount(excess)} de plus sont réglés`
@@ -55,7 +62,7 @@ export function restQuestion(facts: Facts, paid: Cents, left: Cents): Raised {
         `Cette pièce est réglée en partie\u00a0: il reste ${formatAmount(left)}.`,
         choices(
           owed,
-          ...(isRepair(facts) ? [insured] : []),
+          ...(isRepair(facts) && !isClaimed ? [insured] : []),
           ...(mayBeDiscounted(facts, paid, left) ? [discount] : []),
         ),
       );
