@@ -103,6 +103,7 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
     "above",
   ]);
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
+  expect(proposed({ told: "other" }, "VIR CARTEO", "carteo, ventes")[0]).toEqual(["december"]);
 });
 
 test("three services pay out a till, a web shop and a platform: each what bears its name, or what it paid before", () => {

@@ -129,6 +129,21 @@ test.each([
   },
 );
 
+test.each([
+  ["encaisseo, ventes par carte", ["own", former]],
+  ["ventes par carte", [former]],
+])(
+  "in the first weeks a service that no list has pays out the sales that bear its name: %s",
+  (says, choices) => {
+    const closing = { nature: "FACTURE_CLIENT", party: "Clients de passage", sign: 1 } as const;
+    const pieces = [piece("own", { ...closing, says, date: "2026-03-31", open: 7000 })];
+    const categories = [{ category: former, label: "Vente ou achat d'avant" }];
+    const payout = { ...movement, amount: 427, label: "VIR ENCAISSEO SAS" };
+    const found = suggestionsFor({ begun: "2026-03-01", categories, pieces }, payout);
+    expect(choicesOf(found)).toEqual(choices);
+  },
+);
+
 test("a first payout holds what the former books say that the platform owed, beside the closings that are over", () => {
   const sold = { nature: "FACTURE_CLIENT", sign: 1 } as const;
   const till = { ...sold, party: "Clients de passage" };

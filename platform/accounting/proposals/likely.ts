@@ -5,7 +5,7 @@ import { isOfTill, isRepeated } from "../records/settling";
 import { paysOutTakings } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import { whoseAmong } from "../records/whose-payment";
-import { isInsured, type Known, type Movement, type PayablePiece } from "./known";
+import { isBilled, isInsured, type Known, type Movement, type PayablePiece } from "./known";
 import { asLikely, isTakenBy, type LikelyPiece } from "./likely-piece";
 import { seenByPayer } from "./seen-by-payer";
 
@@ -56,6 +56,10 @@ export function likelyFor(known: Known, movement: Movement): Likely {
       .flatMap((one) => one.closings),
   );
   const payable = along.filter((piece) => likeliest.has(piece) || !closings.includes(piece));
+  /** No list has all services: "VIR ENCAISSEO SAS" is for "Encaisseo, ventes par carte", whatever it paid last. */
+  const isOfClosing =
+    pieces.some(({ party, says }) => isOfTill(party) && isNamedBy(label, says)) &&
+    !pieces.some((piece) => piece.isNamed && isBilled(piece));
   const isExpected = payable.some(({ isExact, isNamed }) => isExact && isNamed);
   return {
     ...known,
@@ -74,6 +78,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
       amount > 0 &&
       (isRemittance(label) ||
         paysOutTakings(label, payer) ||
+        isOfClosing ||
         // Who is billed for what he bought at the till.
         pieces.some(({ orders }) => isNamedBy(label, orders?.says))),
   };
