@@ -80,7 +80,13 @@ const payout = (month: number, { paid, ...week }: (typeof weeks)[number], times 
 /** Not each of them names the service. */
 const byCard = (total: number) => `Abonnement, payé par carte${total > 49 ? "" : " (Encaisseo)"}`;
 
-function ofTrainer(month: number, exported: number, times = 1): PlayedMonth {
+const byService = "Encaisseo, export des ventes par carte";
+
+function ofTrainer(
+  month: number,
+  exported: number,
+  { times = 1, says = byService } = {},
+): PlayedMonth {
   const name = String(month).padStart(2, "0");
   const bill = (receiver: string, day: string, total: number, description: string) =>
     sale({
@@ -100,7 +106,7 @@ function ofTrainer(month: number, exported: number, times = 1): PlayedMonth {
       bill("Mairie de Brest", "10", 360, "Formation"),
       takings(`Ventes ${name}`, `${name}-28`, exported / 1.2, {
         ...service,
-        description: "Encaisseo, export des ventes par carte",
+        description: says,
       }),
     ],
     moved: [
@@ -112,13 +118,20 @@ function ofTrainer(month: number, exported: number, times = 1): PlayedMonth {
 }
 
 test.each([
-  ["its invoices too", online + invoiced, "same", 3],
+  ["its invoices too", online + invoiced, "same", 3, byService],
+  [
+    "its invoices too, without the service's name",
+    online + invoiced,
+    "same",
+    3,
+    "Ventes par carte",
+  ],
   // Then the next month needs no question.
-  ["private people alone", online, "keep", 1],
+  ["private people alone", online, "keep", 1, byService],
 ] as const)(
   "invoices that were paid by card count once beside an export of %s, and all is paid",
-  async (_, exported, told, questions) => {
-    const months = [7, 8, 9].map((month) => ofTrainer(month, exported));
+  async (_, exported, told, questions, says) => {
+    const months = [7, 8, 9].map((month) => ofTrainer(month, exported, { says }));
     const rest = { papers: [], moved: [payout(10, weeks[3])] };
     const { vat, open, asked } = await playMonths(desk, [...months, rest], {
       answer: ({ code }) => (code === "payment_counted" ? told : undefined),
@@ -143,7 +156,7 @@ test.each([
     const months = [7, 8, 9, 10].filter((month) => month <= Number(last));
     await playMonths(
       desk,
-      months.map((month) => ofTrainer(month, all, times)),
+      months.map((month) => ofTrainer(month, all, { times })),
     );
     const [period] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'TVA' AND to_char(end_date, 'MM') = $1 AND end_date < $2",

@@ -48,9 +48,10 @@ const openPiece: Columns = {
       THEN (SELECT extract_json->>'beneficiaire' FROM source_file WHERE id = document.source_file_id)
     WHEN is_of_till(party.name) OR document.nature = 'AVOIR_CLIENT' THEN closing_says(document)
       ELSE coalesce((SELECT says FROM statement WHERE about ? document.id LIMIT 1),
-        (SELECT says FROM export WHERE about ? document.id LIMIT 1),
-        (SELECT extract_json->>'description' FROM source_file
-         WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT')) END END`,
+        -- An export may name no service: then "payé par carte" on the invoice tells who pays it out.
+        concat_ws(' ', (SELECT says FROM export WHERE about ? document.id LIMIT 1),
+          (SELECT extract_json->>'description' FROM source_file
+           WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT'))) END END`,
   means: "CASE WHEN is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   deposits:
