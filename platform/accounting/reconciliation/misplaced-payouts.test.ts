@@ -118,3 +118,44 @@ test("a payout of a month's first days stays with the month before", async () =>
   const [question] = await desk.questionsOf(statement);
   expect(question?.description).toContain(`du 06/11/${desk.year}`);
 });
+
+test("a payout of a month's sales and of an invoice that was paid by card needs no question", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const sold = (numero_facture: string, day: string, net: number, more: object) =>
+    desk.bring("FACTURE_CLIENT", {
+      numero_facture,
+      date_facture: `${desk.year}-${day}`,
+      settlement_channel: "bank",
+      accounting_category: "prestation_services",
+      montants: taxed(net),
+      sender: { nom: "Atelier Lumen" },
+      ...more,
+    });
+  const invoice = await sold("F-12", "11-04", 50, { receiver: { nom: "Cabinet Orsel" } });
+  const month = await sold("Ventes 11", "11-30", 1000, {
+    receiver: { nom: "Clients de passage" },
+    description: "SumUp, ventes par carte",
+  });
+  await desk.bring("RELEVE_BANCAIRE", {
+    iban: "FR7630006000011234567890189",
+    operations: [
+      {
+        type: "MOUVEMENT",
+        date_operation: `${desk.year}-11-09`,
+        libelle: "VIR SUMUP PAYMENTS",
+        sens: "CREDIT",
+        montant: 200,
+      },
+    ],
+  });
+  const [payout] = await desk.books.rows<{ id: string }>("SELECT id FROM bank_transaction");
+  const items = [
+    { role: "PAYMENT", document_id: invoice, amount_eur: 60 },
+    { role: "PAYMENT", document_id: month, amount_eur: 140 },
+  ];
+  const group = { txn_id: payout?.id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  const questions = await desk.questionsOf(month);
+  expect(questions.filter(({ code }) => code === "payment_counted")).toEqual([]);
+});

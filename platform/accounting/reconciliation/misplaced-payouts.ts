@@ -53,7 +53,11 @@ export async function findMisplacedPayouts(
        AND (other.doc_date >= date_trunc('month', closing.doc_date)
          OR value_date >= date_trunc('month', closing.doc_date)::date + 5)
      JOIN third_party party ON party.id = other.third_party_id
-     WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT' ORDER BY value_date, txn.id`,
+     WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT'
+       -- Who told a payout as both knew these sales: the invoice was paid by card beside them.
+       AND (is_of_till(party.name) OR NOT EXISTS (
+         SELECT FROM reconciliation_item part WHERE part.group_id = recon.id AND part.doc_id = closing.id))
+     ORDER BY value_date, txn.id`,
     [id, toldApart(piece, "payment_counted")],
   );
   const named = told.filter(
