@@ -103,6 +103,8 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
     "above",
   ]);
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
+  // Its last payout came to just some invoices that were paid by card.
+  expect(proposed({ told: "other", kept: 0.018 })).toEqual([[], ["december"]]);
   expect(proposed({ told: "other" }, "VIR CARTEO", "carteo, ventes")[0]).toEqual(["december"]);
 });
 

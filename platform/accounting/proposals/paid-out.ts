@@ -98,7 +98,10 @@ export function closingsBeside(
   movement: Movement,
   proposed: readonly Proposal[] = [],
 ): readonly Proposal[] | "above" {
-  if (known.payer.told === "other" || movement.amount <= 0) return [];
+  const { payer } = known;
+  // Who kept a fee of invoices is no customer: he may pay out a closing next.
+  const isCustomer = payer.told === "other" && payer.kept === null;
+  if (isCustomer || movement.amount <= 0) return [];
   const told = choicesOf(proposed);
   const found = proposeClosings(likelyFor(known, movement));
   const others = found.filter(
