@@ -1,8 +1,19 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
-import type { ReturnFacts } from "./return-facts";
-import { clientsPaidMore } from "./vat-remarks";
+import type { Named } from "../records/declarations";
+
+/** How the remark on them begins. */
+export const clientsPaidMore = "Des clients ont payé";
+
+export interface PaidBeyond extends Named {
+  readonly amount: number;
+  /** As much is still owed since the former books, by him or by nobody who is named. */
+  readonly may_be_former: boolean;
+  readonly is_till: boolean;
+  /** An earlier return named it, or other invoices of that client wait for as much. */
+  readonly is_known: boolean;
+}
 
 const sold = "'FACTURE_CLIENT', 'ACOMPTE_CLIENT'";
 const bought = "'FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR'";
@@ -46,7 +57,7 @@ const isNamedBefore = `EXISTS (
 
 /** What customers paid beyond their invoices until a day. */
 export const paidBeyond = (tx: Reader, until: Day) =>
-  tx.all<ReturnFacts["paid_beyond"][number]>(
+  tx.all<PaidBeyond>(
     `SELECT told.name, over.id AS doc_id, over.amount, is_of_till(party.name) AS is_till,
        ${isNamedBefore} OR sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
          <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known,

@@ -7,6 +7,7 @@ import type { ChargedEquipment } from "./charged-equipment";
 import type { BookedInFranchise } from "./franchise";
 import type { NeverPaid } from "./never-paid";
 import type { OddVat } from "./odd-vat";
+import type { PaidBeyond } from "./paid-beyond";
 import type { SalesAcross } from "./regime-change";
 import type { VatToDeduct } from "./vat-to-deduct";
 
@@ -64,13 +65,7 @@ export interface ReturnFacts {
   /** Told without an invoice while nobody knew yet that VAT was due on that day. */
   readonly rents_in_franchise: number;
   /** What clients paid beyond their invoices: it may be for a sale that nobody has billed yet. */
-  readonly paid_beyond: readonly (Omit<BookedInFranchise, "vat"> & {
-    /** As much is still owed since the former books, by him or by nobody who is named. */
-    readonly may_be_former: boolean;
-    readonly is_till: boolean;
-    /** An earlier return named it, or other invoices of that client wait for as much. */
-    readonly is_known: boolean;
-  })[];
+  readonly paid_beyond: readonly PaidBeyond[];
   /** Money that came in by mistake and wasn't given back: it may have been a sale. */
   readonly received_by_mistake: number;
   /** Credit on the account for it when the period began. */

@@ -8,9 +8,10 @@ import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
 import { nobodyPaid } from "./never-paid-remark";
 import { oddVatTitles } from "./odd-vat-remarks";
+import { clientsPaidMore } from "./paid-beyond";
 import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
-import { clientsPaidMore, payoutsBeyond } from "./vat-remarks";
+import { payoutsBeyond } from "./vat-remarks";
 
 interface StoredReturn {
   readonly id: string;

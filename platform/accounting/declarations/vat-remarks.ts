@@ -5,6 +5,7 @@ import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
 import { oddVatRemarks } from "./odd-vat-remarks";
+import { clientsPaidMore } from "./paid-beyond";
 import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -223,8 +224,7 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
-/** How the remarks on them begin. */
-export const clientsPaidMore = "Des clients ont payé";
+/** How the remark on them begins. */
 export const payoutsBeyond = "Des versements dépassent";
 
 /** The payment of a next invoice came before it, and was told for the last one. */

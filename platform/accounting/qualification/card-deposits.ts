@@ -3,8 +3,7 @@ import { isInFormerBooks } from "../core/taken-over";
 import type { Piece } from "../pieces/facts";
 import { add, type Cents, negate, subtract, toCents, toEuros } from "../records/money";
 import { isUsualFee, type Payer, paysOutInvoices, usualFee } from "../records/takings";
-import type { EarlyPayment } from "./paid-deposits";
-import { depositsOfOthers, takesOff } from "./taken-off";
+import { depositsOfOthers, type EarlyPayment, takesOff } from "./taken-off";
 
 /** Who pays his deposit by card isn't named, and what comes of it within so many days is less. */
 export async function findPayouts(

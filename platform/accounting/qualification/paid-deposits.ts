@@ -8,27 +8,14 @@ import { namedBy, saysAdvance, tellsSum } from "../records/bank-texts";
 import { type Day, formatDay } from "../records/days";
 import type { Nature } from "../records/labels";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
-import type { Payer } from "../records/takings";
 import { findPayouts, paidByCard } from "./card-deposits";
 import { rounding } from "./open-deposits";
-import { depositsOfOthers, onlyPaid, takesOff } from "./taken-off";
+import { depositsOfOthers, type EarlyPayment, onlyPaid, takesOff } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;
 /** In days after a bill. */
 const PAID_LATE = 75;
-
-export interface EarlyPayment {
-  readonly id: string;
-  readonly label: string;
-  readonly amount: Cents;
-  /** Somebody told that it pays this invoice. */
-  readonly isOwn: boolean;
-  /** The bank names the other party. */
-  readonly isNamed: boolean;
-  /** The card service that sent it, which keeps its fee. */
-  readonly service?: Payer | undefined;
-}
 
 /**
  * Who asks for a deposit on a quote or a pro-forma often writes no bill for it. Before his invoice the bank shows what

@@ -4,7 +4,8 @@ import { answerSql, withAnswers } from "../pieces/answers";
 import { findPiece } from "../pieces/data";
 import type { AmountLine, Answer, Data, Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
-import { add, toEuros } from "../records/money";
+import { add, type Cents, toEuros } from "../records/money";
+import type { Payer } from "../records/takings";
 
 /** An invoice takes off payments alone: it counts as a whole, with all of its VAT. */
 export const onlyPaid = "paid";
@@ -17,6 +18,19 @@ export interface TakenOff {
   /** What card services kept of some of them, in euros. */
   readonly kept?: Answer["kept"];
   readonly data: Data;
+}
+
+/** It came before an invoice, and may be the deposit that this one takes off. */
+export interface EarlyPayment {
+  readonly id: string;
+  readonly label: string;
+  readonly amount: Cents;
+  /** Somebody told that it pays this invoice. */
+  readonly isOwn: boolean;
+  /** The bank names the other party. */
+  readonly isNamed: boolean;
+  /** The card service that sent it, which keeps its fee. */
+  readonly service?: Payer | undefined;
 }
 
 export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
