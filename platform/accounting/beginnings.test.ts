@@ -243,15 +243,17 @@ test("what was paid of balances that are entered anew stays paid, and brings due
   expect(due).toEqual({ vat: 200 });
 });
 
+const creditsOf = (year: string) => (type: string, day: string, montant: number) => ({
+  type,
+  date_operation: `${year}-${day}`,
+  libelle: type,
+  sens: "CREDIT",
+  montant,
+});
+
 test("a savings account that moved late isn't asked for months that its first statement tells", async () => {
   const desk = await openInJuly("2015-05-04");
-  const line = (type: string, day: string, montant: number) => ({
-    type,
-    date_operation: `${desk.year}-${day}`,
-    libelle: type,
-    sens: "CREDIT",
-    montant,
-  });
+  const line = creditsOf(desk.year);
   const operations = [line("SOLDE", "03-31", 5000), line("MOUVEMENT", "06-30", 25)];
   await desk.bring("RELEVE_BANCAIRE", { iban, operations });
   expect(await missing(desk)).toEqual(["01-01", "02-01", "03-01"]);
@@ -259,13 +261,7 @@ test("a savings account that moved late isn't asked for months that its first st
 
 test("the months that an account lacks stay missing when it is switched off, unless none are awaited", async () => {
   const desk = await openInJuly("2015-05-04");
-  const line = (type: string, day: string, montant: number) => ({
-    type,
-    date_operation: `${desk.year}-${day}`,
-    libelle: type,
-    sens: "CREDIT",
-    montant,
-  });
+  const line = creditsOf(desk.year);
   await desk.bring("RELEVE_BANCAIRE", {
     iban,
     operations: [line("SOLDE", "04-01", 8000), line("MOUVEMENT", "04-12", 600)],
