@@ -2,9 +2,10 @@ import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { saveEntry } from "../manual-entries/save-entry";
 import { suggestEnding } from "../manual-entries/written-off";
-import { closedPeriod, firstOpenDay, isVatDeclared } from "../periods/locks";
+import { firstOpenDay, isVatOver } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { type Day, todayIso } from "../records/days";
+import { discountTerms } from "../records/given-up";
 
 interface Paid {
   readonly party: string | null;
@@ -16,8 +17,9 @@ interface Paid {
 /** What is left of a paid invoice is a discount: an entry ends it, with the VAT in it. */
 export async function takeDiscount(call: ChangeCall, { id, facts }: Piece): Promise<void> {
   const { tx } = call;
-  const isSale = facts.kind === "invoice" && facts.side === "sale";
-  const result = isSale ? "665" : "765";
+  const { type_od, result, justification } = discountTerms(
+    facts.kind === "invoice" && facts.side === "sale",
+  );
   const lines = await suggestEnding(tx, id, { result, part: undefined });
   const paid = await tx.first<Paid>(
     `SELECT party.name AS party, document.metadata->>'invoice_number' AS number, (
@@ -29,13 +31,12 @@ export async function takeDiscount(call: ChangeCall, { id, facts }: Piece): Prom
   );
   if (!lines || !paid) throw changedMeanwhile("Cette pièce a");
   const day = paid.day ?? todayIso();
-  const isLate = (await isVatDeclared(tx, day)) || (await closedPeriod(tx, day, true));
   const libelle = ["Escompte", paid.party, paid.number].filter(Boolean).join(" ");
   const entry = {
-    type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
-    date_piece: (isLate && (await firstOpenDay(tx))) || day,
+    type_od,
+    date_piece: ((await isVatOver(tx, day)) && (await firstOpenDay(tx))) || day,
     libelle,
-    justification: "Retenu à son règlement",
+    justification,
     lignes: lines.map((line) => ({
       ...line,
       libelle,

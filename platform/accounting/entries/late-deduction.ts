@@ -5,6 +5,7 @@ import {
   firstOpenDay,
   isInClosedExercise,
   isVatDeclared,
+  isVatOver,
   laterDeduction,
   ofLaterReturn,
 } from "../periods/locks";
@@ -61,8 +62,7 @@ export async function deductedLater(
     return [{ ...entry, date: day ?? date, lines: lines.map(apart) }];
   }
   if (!isDeductedLater(journal, lines)) return [entry];
-  const isLate = (await isVatDeclared(tx, date)) || (await closedPeriod(tx, date, true));
-  if (!isLate || (await isCorrectedInPlace(tx, date, before))) return [entry];
+  if (!(await isVatOver(tx, date)) || (await isCorrectedInPlace(tx, date, before))) return [entry];
   const later = await laterDeduction(tx, date);
   if (!later) return [entry];
   if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];

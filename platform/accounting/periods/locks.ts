@@ -47,6 +47,10 @@ export async function isVatDeclared(tx: Reader, day: Day): Promise<boolean> {
   return (await tx.first(sql, [day])) !== undefined;
 }
 
+/** Whether an entry with VAT comes too late for this day: its return is filed, or its period closed. */
+export const isVatOver = async (tx: Reader, day: Day): Promise<boolean> =>
+  (await isVatDeclared(tx, day)) || (await closedPeriod(tx, day, true)) !== undefined;
+
 /**
  * First day on which VAT that its own return lacks can still be deducted without correcting that one: the
  * law lets a buyer make up for it in a later return, also in that of the next year. None once the exercise

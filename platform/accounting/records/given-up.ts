@@ -10,6 +10,12 @@ export interface VatPart {
 /** A discount is a few percent of an invoice: more than that is still to be paid. */
 export const mayBeDiscount = (left: number, price: number) => left <= price * 0.05;
 
+/** What a discount is in the books, given to a customer or had from a supplier. */
+export const discountTerms = (isSale: boolean) =>
+  isSale
+    ? { type_od: "escompte_accorde", result: "665", justification: "Retenu à son règlement" }
+    : { type_od: "escompte_obtenu", result: "765", justification: "Retenu à son règlement" };
+
 interface GivenUp {
   readonly invoice: string;
   readonly isSale: boolean;

@@ -8,7 +8,11 @@ import {
 import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
 import { isOfService, meansOf, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
-import { linesEnding, type VatPart } from "../../../platform/accounting/records/given-up";
+import {
+  discountTerms,
+  linesEnding,
+  type VatPart,
+} from "../../../platform/accounting/records/given-up";
 import { priceWithin } from "../../../platform/accounting/records/invoice-lines";
 import { monthlyPrefix } from "../../../platform/accounting/records/invoice-mentions";
 import {
@@ -193,11 +197,11 @@ export function discountOn(
   day: string | null | undefined,
 ): ProposedEntry {
   const isSale = piece.sign > 0;
+  const { result, ...terms } = discountTerms(isSale);
   return {
-    type_od: isSale ? "escompte_accorde" : "escompte_obtenu",
+    ...terms,
     date_piece: day ?? todayIso(),
     libelle: `Escompte ${pieceName(piece)}`,
-    justification: "Retenu à son règlement",
-    lignes: linesEnding({ invoice: piece.id, isSale, left, vat, result: isSale ? "665" : "765" }),
+    lignes: linesEnding({ invoice: piece.id, isSale, left, vat, result }),
   };
 }
