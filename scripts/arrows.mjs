@@ -40,6 +40,7 @@ const houses = {
     ["manual-entries"],
     ["declarations"],
     ["entries"],
+    ["deposits", "takings"],
     ["reconciliation", "qualification"],
     ["pieces"],
     ["views"],

@@ -1,13 +1,13 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { billedDeposits } from "../qualification/awaited-deposits";
-import { isStatement } from "../reconciliation/card-statements";
-import { findCountedInvoices } from "../reconciliation/counted-invoices";
+import { billedDeposits } from "../deposits/awaited";
 import { MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 import { isNamedBy } from "../records/bank-texts";
 import type { Named } from "../records/declarations";
 import { add, toEuros } from "../records/money";
+import { isStatement } from "../takings/card-statements";
+import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 

@@ -5,15 +5,11 @@ import { isReversible, reverseDocument } from "../entries/reverse";
 import { soldAtTillQuestions } from "../evaluation/sold-at-till";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
-import {
-  followInvoicedSales,
-  leaveToInvoices,
-  takeOffSentBack,
-} from "../reconciliation/rest-of-sales";
-import { findSameSales, passExcessOn, passPayoutsOn } from "../reconciliation/same-sales";
 import { noCents } from "../records/money";
+import { findBilledPayouts } from "../takings/billed-payouts";
+import { followInvoicedSales, leaveToInvoices, takeOffSentBack } from "../takings/rest-of-sales";
+import { findSameSales, passExcessOn, passPayoutsOn } from "../takings/same-sales";
 import { rejectPiece } from "./reject-piece";
 
 /** Sales that a closing counts leave their invoice: its money pays the closing, and the invoice goes. */

@@ -1,7 +1,7 @@
 import type { Reader, Transaction } from "../core/database";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
-import { isStillCounted } from "../reconciliation/billed-payouts";
+import { isStillCounted } from "../takings/billed-payouts";
 import { billOf } from "./deliveries";
 import { doubts } from "./doubts";
 import type { Aside } from "./put-aside";

@@ -1,14 +1,14 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Facts, Piece } from "../pieces/facts";
-import type { BilledPayouts } from "../reconciliation/billed-payouts";
 import type { CategoryPayment } from "../reconciliation/category-payments";
-import type { Kept, KeptFees } from "../reconciliation/kept-fees";
-import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
 import { meansOf } from "../records/bank-texts";
 import { counted } from "../records/counted";
 import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
+import type { BilledPayouts } from "../takings/billed-payouts";
+import type { Kept, KeptFees } from "../takings/kept-fees";
+import type { SameSales } from "../takings/same-sales";
 import type { BookedList } from "./listed-bills";
 import { isBankToTell } from "./paid-apart";
 import { partlyToldQuestion } from "./partly-told-question";

@@ -1,12 +1,12 @@
 import type { Transaction } from "../core/database";
 import type { Raised } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
-import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { findCategoryPayments } from "../reconciliation/category-payments";
-import { payByKept } from "../reconciliation/kept-fees";
-import { findKept } from "../reconciliation/kept-repairs";
-import { findSameSales } from "../reconciliation/same-sales";
 import type { PieceBlockingCode } from "../records/blockings";
+import { findBilledPayouts } from "../takings/billed-payouts";
+import { payByKept } from "../takings/kept-fees";
+import { findKept } from "../takings/kept-repairs";
+import { findSameSales } from "../takings/same-sales";
 import { awaitedQuestions } from "./awaited-bills";
 import {
   billedPayoutQuestion,

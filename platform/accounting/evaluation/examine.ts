@@ -1,4 +1,10 @@
 import type { Transaction } from "../core/database";
+import { advanceQuestions, followDeposits } from "../deposits/advances";
+import { changedDepositQuestions } from "../deposits/changed";
+import { creditedDepositQuestions, nameCreditedDeposit } from "../deposits/credited";
+import { followInvoiced, invoicedDepositQuestions } from "../deposits/invoiced";
+import { lateDepositQuestions } from "../deposits/late";
+import { loneDepositQuestions } from "../deposits/lone";
 import { unsplitLoanPayments } from "../entries/loan-payments";
 import type { CompanyRules } from "../entries/work";
 import { recordContract } from "../made-records/contracts";
@@ -16,16 +22,10 @@ import { loadPieces } from "../pieces/load";
 import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
-import { advanceQuestions, followDeposits } from "../qualification/advances";
 import { boughtBeforeQuestions } from "../qualification/bought-before";
-import { changedDepositQuestions } from "../qualification/changed-deposits";
 import { creditedQuestions } from "../qualification/credited-assets";
-import { creditedDepositQuestions, nameCreditedDeposit } from "../qualification/credited-deposits";
 import { ofFormerRegime } from "../qualification/former-regime";
-import { followInvoiced, invoicedDepositQuestions } from "../qualification/invoiced-deposits";
 import { isImport, treatAsBefore } from "../qualification/known-treatment";
-import { lateDepositQuestions } from "../qualification/late-deposits";
-import { loneDepositQuestions } from "../qualification/lone-deposits";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RulesOn } from "../qualification/rules";
@@ -33,10 +33,8 @@ import { saleQuestions } from "../qualification/sold-assets";
 import { exportAsBefore, tipsQuestions } from "../qualification/tips";
 import { owedAsBefore, untaxedSaleQuestions } from "../qualification/untaxed-sales";
 import { takeBankRate } from "../reconciliation/bank-rates";
-import { findBilledPayouts } from "../reconciliation/billed-payouts";
 import { paymentsBesidePieces } from "../reconciliation/category-payments";
 import { movementQuestions } from "../reconciliation/open-movements";
-import { changedRestQuestions, followInvoicedSales } from "../reconciliation/rest-of-sales";
 import {
   isTotalPaid,
   loadSettlementState,
@@ -47,6 +45,8 @@ import { unevenTransfers } from "../reconciliation/transfers";
 import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
+import { findBilledPayouts } from "../takings/billed-payouts";
+import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { deliveryQuestions } from "./deliveries";

@@ -1,9 +1,9 @@
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
-import type { SameSales } from "../reconciliation/same-sales";
 import { amountDue } from "../reconciliation/settlement";
 import { counted } from "../records/counted";
 import { add, formatAmount } from "../records/money";
+import type { SameSales } from "../takings/same-sales";
 
 /** What two papers tell of the same sales needn't come to one sum: one of them tells more. */
 export function partlyToldQuestion(

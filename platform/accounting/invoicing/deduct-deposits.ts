@@ -1,6 +1,6 @@
 import type { ChangeCall } from "../core/tool";
+import { depositsToPrint } from "../deposits/advances";
 import { loadPieces } from "../pieces/load";
-import { depositsToPrint } from "../qualification/advances";
 import { priceWithin } from "../records/invoice-lines";
 import { add, type Cents, toCents, toEuros } from "../records/money";
 import { saveInvoice } from "./save-invoice";

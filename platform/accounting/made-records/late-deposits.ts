@@ -1,9 +1,9 @@
 import type { Transaction } from "../core/database";
+import { invoiceOf } from "../deposits/late";
+import { depositsIn } from "../deposits/open";
 import { remember } from "../pieces/answers";
 import { bookAnew } from "../pieces/data";
 import type { Answer } from "../pieces/facts";
-import { invoiceOf } from "../qualification/late-deposits";
-import { depositsIn } from "../qualification/open-deposits";
 
 interface Named {
   readonly id: string;

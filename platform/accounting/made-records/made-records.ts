@@ -1,12 +1,12 @@
 import type { Transaction } from "../core/database";
 import type { Row, RowChange } from "../core/recorded";
 import { Changed } from "../core/ties";
+import { followDeposits } from "../deposits/advances";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
 import { type Correction, loadCorrections, loadRemovals } from "../pieces/corrections";
 import { loadPieces } from "../pieces/load";
 import { clearParties, followParties, narrowRoles } from "../pieces/renewed-parties";
-import { followDeposits } from "../qualification/advances";
 import { followBills } from "../qualification/remembered-rates";
 import { followRates } from "../reconciliation/foreign-payments";
 import { clearContracts } from "./contracts";

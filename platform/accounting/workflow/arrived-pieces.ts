@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { billedDeposits } from "../qualification/awaited-deposits";
+import { billedDeposits } from "../deposits/awaited";
 import { groupBy } from "../records/group";
 import type { Nature } from "../records/labels";
 import { whoseAmong } from "../records/whose-payment";

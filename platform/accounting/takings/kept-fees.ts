@@ -2,6 +2,7 @@ import { json, type Reader, type Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { remember, subjectOf } from "../pieces/answers";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { loadSettlementState } from "../reconciliation/settlement";
 import { meansOf } from "../records/bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
 import { groupBy } from "../records/group";
@@ -20,7 +21,6 @@ import {
   type PayoutsOf,
   payoutsAround,
 } from "./payouts-around";
-import { loadSettlementState } from "./settlement";
 
 /** What was kept of a payout: a fee that somebody told, or what it left of a closing. */
 export interface Kept extends Pick<Payout, "group_id" | "day" | "label" | "payer"> {

@@ -3,8 +3,8 @@ import { convert } from "../pieces/amount-lines";
 import type { Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { add, negate, subtract } from "../records/money";
-import { depositsLeft } from "./open-deposits";
-import { findEarlyPayments, paymentsOf } from "./paid-deposits";
+import { depositsLeft } from "./open";
+import { findEarlyPayments, paymentsOf } from "./paid";
 import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
 
 /** Of a sum: rates differ by less from an order to its delivery. */

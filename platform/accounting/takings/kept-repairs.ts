@@ -1,10 +1,10 @@
 import type { Reader } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
+import { loadSettlementState } from "../reconciliation/settlement";
 import { startOfMonth } from "../records/days";
 import { toEuros } from "../records/money";
 import { findKeptFees, type Kept, type KeptFees } from "./kept-fees";
-import { loadSettlementState } from "./settlement";
 
 /** In SQL: what managers of property, who don't send the bill ($3), still owe of rents that they paid out less their own bill. */
 const keptOfRents = `

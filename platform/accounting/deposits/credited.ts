@@ -6,7 +6,7 @@ import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { formatAmount, negate, toEuros } from "../records/money";
-import { type Deposit, depositName } from "./open-deposits";
+import { type Deposit, depositName } from "./open";
 
 /** In SQL: a credit note takes this deposit back, as somebody said. */
 const isCredited = (deposit: string, but = "''") => `EXISTS (

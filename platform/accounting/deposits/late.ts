@@ -4,7 +4,7 @@ import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Answer, Piece } from "../pieces/facts";
 import { formatAmount, subtract, toCents } from "../records/money";
-import { isTakenOff } from "./open-deposits";
+import { isTakenOff } from "./open";
 import { onlyPaid } from "./taken-off";
 
 /** Most invoices to choose from: a deposit mostly comes just before its own. */

@@ -3,12 +3,12 @@ import type { TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { runsFor } from "../proposals/card-orders";
+import type { Item } from "../reconciliation/items";
 import { isRemittance, meansOf, namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { type Payer, paysOutTakings, usualFee } from "../records/takings";
 import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
-import type { Item } from "./items";
 
 /** Money that an invoice was written for, though it pays out what a till or a platform sold. */
 interface BilledPayout extends Payer {

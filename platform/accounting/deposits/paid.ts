@@ -8,8 +8,8 @@ import { namedBy, saysAdvance, tellsSum } from "../records/bank-texts";
 import { type Day, formatDay } from "../records/days";
 import type { Nature } from "../records/labels";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
-import { findPayouts, paidByCard } from "./card-deposits";
-import { rounding } from "./open-deposits";
+import { rounding } from "./open";
+import { findPayouts, paidByCard } from "./paid-by-card";
 import { depositsOfOthers, type EarlyPayment, onlyPaid, takesOff } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */

@@ -2,11 +2,11 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import type { CategoryPayment } from "../reconciliation/category-payments";
+import { loadSettlementState } from "../reconciliation/settlement";
 import { isNamedBy } from "../records/bank-texts";
 import { subtract, toCents } from "../records/money";
 import { paysOutTakings, unknownPayer } from "../records/takings";
-import type { CategoryPayment } from "./category-payments";
-import { loadSettlementState } from "./settlement";
 
 /** A part of a payout that counts as another piece's. */
 export interface MisplacedPayout extends CategoryPayment {

@@ -20,10 +20,10 @@ import {
   subtract,
   toCents,
 } from "../records/money";
-import { keptOf } from "./card-deposits";
-import { takenOffAbroad } from "./foreign-deposits";
-import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open-deposits";
-import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid-deposits";
+import { takenOffAbroad } from "./foreign";
+import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open";
+import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid";
+import { keptOf } from "./paid-by-card";
 import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
 
 /** Most pieces that a cumulated invoice adds up. */

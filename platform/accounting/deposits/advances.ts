@@ -13,8 +13,8 @@ import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
 import { isEnded } from "../records/stages";
-import { notCredited } from "./credited-deposits";
-import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open-deposits";
+import { notCredited } from "./credited";
+import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open";
 
 const sumOf = (advances: readonly Deposit[]) => total(advances.map(({ amount }) => amount));
 

@@ -9,7 +9,7 @@ import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { add, type Cents, formatAmount, negate, subtract } from "../records/money";
 import { lessDeposits } from "./advances";
-import { paidDepositQuestions } from "./invoiced-deposits";
+import { paidDepositQuestions } from "./invoiced";
 
 /** Net amounts and VAT of the deposits that an invoice takes off by these data. */
 function takenOff(nature: Nature, data: Data): readonly Cents[] {

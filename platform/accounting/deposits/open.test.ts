@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isNamedIn } from "./open-deposits";
+import { isNamedIn } from "./open";
 
 test.each([
   ["Acompte facture F-1", "F-1", true],
