@@ -41,8 +41,8 @@ export async function findSoldOnAccount(
      LEFT JOIN v_open_doc_balance balance ON balance.id = closing.id
      LEFT JOIN v_open_doc_balance own ON own.id = invoice.id
      WHERE invoice.id = $1 AND closing.id <> ALL ($2) AND sold > 0
-       -- Each of them has its own money.
-       AND NOT (balance.left_to_pay <= 0 AND own.left_to_pay <= 0)
+       -- Each of them has its own money. An invoice that was put aside has none, nor a balance.
+       AND NOT coalesce(balance.left_to_pay <= 0 AND own.left_to_pay <= 0, false)
      ORDER BY closing.doc_date DESC, closing.id`,
     [piece.id, toldApart(piece, "payment_counted")],
   );
