@@ -95,6 +95,33 @@ test("a name that another third party has is taken only with another number", as
   expect(await rename("AUBERGE")).toMatchObject({ status: "OK" });
 });
 
+test("which invoices a till counts too is answered for a day: a new program leaves what was before, a mistake doesn't", async () => {
+  const { id } = await done("third_party", "CREATE", { name: "Clients du bar", role: "CLIENT" });
+  const tell = (counts_invoices: object) =>
+    done("third_party", "PATCH", { id, patch: { counts_invoices } });
+  const told = async (says: string | null = null) => {
+    const [answers] = await books.rows(
+      `SELECT counts_invoices(source, $2, '2026-04-30') AS april, counts_invoices(source, $2, '2026-05-01') AS may
+       FROM third_party source WHERE id = $1`,
+      [id, says],
+    );
+    return answers;
+  };
+  expect(await told()).toEqual({ april: null, may: null });
+  await tell({ which: "none" });
+  await tell({ which: "paid", since: "01/05/2026" });
+  await tell({ which: "all", says: "sumup" });
+  expect(await told()).toEqual({ april: "none", may: "paid" });
+  expect(await told("sumup")).toEqual({ april: "all", may: "all" });
+  await tell({ which: "all", since: "2026-04-01" });
+  expect(await told()).toEqual({ april: "all", may: "all" });
+  await tell({ which: "paid" });
+  expect(await told()).toEqual({ april: "paid", may: "paid" });
+  expect(await act("third_party", "PATCH", { id, patch: { counts_invoices: {} } })).toMatchObject({
+    validation_errors: [{ loc: ["counts_invoices", "which"] }],
+  });
+});
+
 test("a change that rests on books as they were is refused once they have changed", async () => {
   const [last] = await books.rows<{ id: number }>(lastChangeSql);
   const change = (phone: string, as_of = last?.id) =>

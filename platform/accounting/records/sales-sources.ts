@@ -1,0 +1,28 @@
+import type { Day } from "./days";
+
+/** Of the company's invoices: all, those that were paid there or by card, or none. */
+export const invoicesCounted = ["all", "paid", "none"] as const;
+
+/**
+ * What the owner said of a till, a card service or a shop on the net: which invoices its sales hold too. Its third party
+ * keeps it as `metadata.counts_invoices`, and `counts_invoices` in the database answers for a day.
+ */
+export interface CountsInvoices {
+  readonly which: (typeof invoicesCounted)[number];
+  /** From the start where it has none: he may change his program. */
+  readonly since?: Day | undefined;
+  /** Which one it is, where several share "Clients de passage": "caisse", "sumup". */
+  readonly says?: string | undefined;
+}
+
+/** With a day, what was said before still holds for the days before it; without one it was a mistake. */
+export const withAnswer = (
+  told: readonly CountsInvoices[],
+  answer: CountsInvoices,
+): readonly CountsInvoices[] => [
+  ...told.filter(
+    ({ says, since = "" }) =>
+      says !== answer.says || (answer.since !== undefined && since < answer.since),
+  ),
+  answer,
+];
