@@ -20,6 +20,7 @@ import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { dividendAccounts, tellsExemptDividends } from "./subsidiary-dividends";
+import { untold } from "./told-before";
 import { asksVatShare } from "./vat-share";
 import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
@@ -227,8 +228,14 @@ export async function loadFacts(
       booked_in_franchise: isVatReturn ? await bookedInFranchise(tx, end_date) : [],
       billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
-      odd_vat: isVatReturn ? await oddVat(tx, period_id) : [],
-      paid_beyond: isVatReturn ? await paidBeyond(tx, end_date) : [],
+      odd_vat: isVatReturn ? await untold(tx, filing, await oddVat(tx, period_id)) : [],
+      paid_beyond: isVatReturn
+        ? await untold(
+            tx,
+            filing,
+            (await paidBeyond(tx, end_date)).filter(({ is_awaited }) => !is_awaited),
+          )
+        : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,
       vat_to_deduct: facts.leaves_franchise && isVatReturn ? await vatToDeduct(tx) : undefined,

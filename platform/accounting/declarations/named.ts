@@ -1,23 +1,27 @@
-import type { Named } from "../records/declarations";
 import type { ReturnFacts } from "./return-facts";
+import type { Sign } from "./told-before";
 
-/** What can be opened of all that these remarks name; what shares a name is opened one after the other. */
-export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Named[] {
+/** All that these remarks name, and can be opened. */
+export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Sign[] {
   const text = remarks.join();
-  const known: readonly Named[] = [
-    ...facts.booked_in_franchise,
-    ...facts.received_of_replaced,
-    ...facts.paid_beyond,
-    ...facts.billed_payouts,
-    ...facts.odd_vat,
-    ...facts.never_paid,
-    ...facts.charged_equipment,
-    ...facts.late_vat.map(({ label, doc_id }) => ({ name: label, doc_id })),
-  ];
-  const byName = new Map<string, Named>();
-  for (const { name, doc_id, movement } of known) {
-    if (!doc_id || byName.has(name) || !text.includes(name)) continue;
-    byName.set(name, { name, doc_id, ...(movement && { movement }) });
-  }
-  return [...byName.values()];
+  const lists = {
+    booked_in_franchise: facts.booked_in_franchise,
+    received_of_replaced: facts.received_of_replaced,
+    paid_beyond: facts.paid_beyond,
+    billed_payouts: facts.billed_payouts,
+    odd_vat: facts.odd_vat,
+    never_paid: facts.never_paid,
+    charged_equipment: facts.charged_equipment,
+    late_vat: facts.late_vat.map(({ label, doc_id }) => ({ name: label, doc_id })),
+  };
+  const known: readonly Sign[] = Object.entries(lists).flatMap(([sign, named]) =>
+    named.map((one) => ({ sign, ...one })),
+  );
+  return known
+    .filter(({ name, doc_id }) => doc_id && text.includes(name))
+    .map(({ sign, name, doc_id, movement, habit }) => ({
+      ...{ sign, name, doc_id },
+      ...(movement && { movement }),
+      ...(habit && { habit }),
+    }));
 }

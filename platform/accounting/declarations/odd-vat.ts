@@ -4,15 +4,15 @@ import { isReversed } from "../core/reversed";
 import { billedDeposits } from "../deposits/awaited";
 import { MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 import { isNamedBy } from "../records/bank-texts";
-import type { Named } from "../records/declarations";
 import { add, toEuros } from "../records/money";
 import { isStatement } from "../takings/card-statements";
 import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
+import type { Sign } from "./told-before";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
 /** What the books show as odd, where that changes the VAT of a period. */
-export interface OddVat extends Named {
+export interface OddVat extends Sign {
   readonly sign: keyof typeof signs | "countedInvoices";
   /** Below zero where both directions count, and this was paid by the company. */
   readonly amount: number;
@@ -149,9 +149,10 @@ const signs = {
       JOIN ref_fiscal_category rate
         ON category_type = 'taux_tva' AND code = coalesce(net->>'taux_tva', '20.00')) AS told
     WHERE period.id = $1 AND most > 0 AND vat > most * 1.02 + 1`,
-  // One to three such sums are owed to him, or by him, since the books of before: their VAT isn't due with it.
+  // One to three such sums are owed to him, or by him, since the books of before: their VAT isn't due with it. What
+  // is billed each month meets that debt each month.
   paidBeforeOlder: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount
+    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount, party.id AS habit
     FROM ${paidInvoices}
     JOIN v_former_invoices former ON former.third_party_id = party.id
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)

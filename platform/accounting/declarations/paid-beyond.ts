@@ -1,18 +1,18 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
-import type { Named } from "../records/declarations";
+import type { Sign } from "./told-before";
 
 /** How the remark on them begins. */
 export const clientsPaidMore = "Des clients ont payé";
 
-export interface PaidBeyond extends Named {
+export interface PaidBeyond extends Sign {
   readonly amount: number;
   /** As much is still owed since the former books, by him or by nobody who is named. */
   readonly may_be_former: boolean;
   readonly is_till: boolean;
-  /** An earlier return named it, or other invoices of that client wait for as much. */
-  readonly is_known: boolean;
+  /** Other invoices of that client wait for as much. */
+  readonly is_awaited: boolean;
 }
 
 const sold = "'FACTURE_CLIENT', 'ACOMPTE_CLIENT'";
@@ -49,27 +49,22 @@ const unpaidSince = (until: string) => `
     AND doc_date BETWEEN over.doc_date AND ${until} AND expected_on <= ${until}
     AND (paid_on IS NOT NULL OR left_to_pay <= over.amount)`;
 
-/** In SQL: the return of an earlier period has named it, and who filed that one has read it. */
-const isNamedBefore = `EXISTS (
-  SELECT FROM fiscal_declaration JOIN period ON period.id = period_id, unnest(to_check) AS remark
-  WHERE end_date < $1 AND submitted_at IS NOT NULL AND starts_with(remark, $2) AND strpos(remark, told.name) > 0
-    AND named @> jsonb_build_array(jsonb_build_object('doc_id', over.id)))`;
-
-/** What customers paid beyond their invoices until a day. */
+/** What customers paid beyond their invoices until a day. With their cards some pay a tip: a till has that each month. */
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<PaidBeyond>(
-    `SELECT told.name, over.id AS doc_id, over.amount, is_of_till(party.name) AS is_till,
-       ${isNamedBefore} OR sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
-         <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_known,
+    `SELECT 'paidBeyond' AS sign, concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name,
+       over.id AS doc_id, over.amount, is_till,
+       CASE WHEN is_till AND over.amount < document.amount / 10 THEN party.id END AS habit,
+       NOT is_till AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
+         <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_awaited,
        EXISTS (SELECT FROM v_former_invoices former
          WHERE direction = 'CLIENT' AND open_balance >= over.amount
            AND (former.third_party_id = party.id OR is_of_till(third_party_name))) AS may_be_former
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
-     CROSS JOIN LATERAL (
-       SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name) AS told
+     CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold
      WHERE day <= $1 ORDER BY over.doc_date, over.id`,
-    [until, clientsPaidMore],
+    [until],
   );
 
 /**

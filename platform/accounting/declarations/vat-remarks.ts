@@ -229,7 +229,7 @@ export const payoutsBeyond = "Des versements dépassent";
 
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
-  const beyond = paid_beyond.filter(({ is_till, is_known }) => !is_till && !is_known);
+  const beyond = paid_beyond.filter(({ is_till }) => !is_till);
   const sum = inAll(beyond.map(({ amount }) => amount));
   const ofBefore = beyond.some(({ may_be_former }) => may_be_former)
     ? " Si elle règle une facture d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde."
@@ -246,7 +246,7 @@ function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
-    `${payoutsBeyond} de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ils sont sans doute ceux d’un autre jour. Vérifiez leur rapprochement.`
+    `${payoutsBeyond} de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, ou les versements d’un autre jour. Vérifiez alors leur rapprochement.`
   );
 }
 

@@ -1,0 +1,65 @@
+import { expect, onTestFinished, test } from "vitest";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { bill, takings } from "../testing/usual-papers";
+
+const months = ["03", "04", "05"];
+
+/** What each month's return says, read and filed one after the other. */
+async function filed({ books, done, year }: Bookkeeping, month: string): Promise<string> {
+  const [period] = await books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND to_char(end_date, 'YYYY-MM') = $1",
+    [`${year}-${month}`],
+  );
+  const place = { period_id: period?.id, form_code: "CA3" };
+  const { to_check, declaration_id } = await done("fiscal_action", "PREPARE", place);
+  await done("fiscal_action", "SUBMIT", { declaration_id });
+  return String(to_check);
+}
+
+async function pay(desk: Bookkeeping, document_id: string, month: string, amount: number) {
+  const { txn_id } = await desk.movement(month, amount);
+  const items = [{ role: "PAYMENT", document_id, amount_eur: Math.abs(amount) }];
+  const justification = "Relevé";
+  await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  await desk.approveAll();
+}
+
+test("a till's tips are told with its first return, a payout of another day each time", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const told: string[] = [];
+  for (const [place, paid] of [1212, 1212, 1400].entries()) {
+    const month = months[place] ?? "";
+    const closing = await takings(`Z-${month}`, `${month}-19`, 1000).tell(desk);
+    await pay(desk, closing, month, paid);
+    told.push(await filed(desk, month));
+  }
+  expect(told.map((text) => /versements dépassent de [\d\s]+€/.exec(text)?.[0])).toEqual([
+    "versements dépassent de 12\u00a0€",
+    undefined,
+    "versements dépassent de 200\u00a0€",
+  ]);
+});
+
+test("a monthly bill beside an old debt of its sum is told with the first return", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const sender = { nom: "Télécom du Lac" };
+  const lignes = [
+    { compte: "401", tiers_name: sender.nom, credit: 48 },
+    { compte: "512", debit: 48 },
+  ];
+  const date_piece = `${desk.year}-03-01`;
+  await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
+  const told: string[] = [];
+  for (const month of months) {
+    const numero_facture = `T-${month}`;
+    const date_facture = `${month}-10`;
+    const id = await bill({ numero_facture, date_facture, sender, montants: taxed(40) }).tell(desk);
+    await pay(desk, id, month, -48);
+    told.push(await filed(desk, month));
+  }
+  const isTold = told.map((text) => text.includes("Réglé alors que la même somme"));
+  expect(isTold).toEqual([true, false, false]);
+});
