@@ -35,6 +35,10 @@ const words = {
     title: "Factures dont seule la TVA est payée, avec ou sans franchise d’assurance",
     way: "Elle ne se déduit qu’en partie tant que le reste est dû\u00a0: si l’assurance l’a payé au garage, répondez-le sur la pièce.",
   },
+  givenBack: {
+    title: "Remboursements sur des pièces déjà réglées, sans avoir",
+    way: "Leur TVA compte encore en entier\u00a0: si un achat ou une vente est annulé, même en partie, ajoutez son avoir avant de déposer.",
+  },
   paidWithAnother: {
     title: "Factures encore dues, alors qu’une autre du même tiers a été payée en trop",
     way: "Si cette somme les règle, leur TVA n’est pas encore comptée\u00a0: ouvrez-les, «\u00a0Rapprocher un règlement\u00a0» la propose.",

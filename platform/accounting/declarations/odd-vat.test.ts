@@ -2,8 +2,9 @@ import { expect, onTestFinished, test } from "vitest";
 import type { SettlementCandidate } from "../records/reconciliation";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
+import { playMonths } from "../testing/played-months";
 import { asCategory, type Movement, openMovements, statement } from "../testing/tellings";
-import { bill, sale } from "../testing/usual-papers";
+import { bill, credit, sale } from "../testing/usual-papers";
 
 const ofServices = { accounting_category: "prestation_services" };
 const numbered = (numero_facture: string) => ({ numero_facture });
@@ -84,9 +85,11 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     await paper.tell(desk);
   }
   await tellStatement(desk, [
-    [["03-20", "VIR LION FACTOR BORD 7", 540], "affacturage"],
+    [["03-20", "VIR LION FACTOR BORD 7", 240], "affacturage"],
     [["03-21", "VIR TVA FACTURE 12 GARAGE LENOIR", -80], "tva_paiement"],
     [["03-22", "PRLV DGFIP TVA", -90], "tva_paiement"],
+    [["03-23", "VIR ANA LE GALL", 600], "versement_cca"],
+    [["03-24", "VIR ANA LE GALL", 700], "versement_cca"],
   ]);
   await desk.approveAll();
   const named = (remarks: readonly string[]) =>
@@ -94,7 +97,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   expect(named(await remarksOf(desk, "03"))).toEqual([
     "300 Quincaillerie Merle A-1",
     "300 Librairie du Port V-1",
-    "540 VIR LION FACTOR BORD 7",
+    "840 VIR LION FACTOR BORD 7 et VIR ANA LE GALL",
     "80 VIR TVA FACTURE 12 GARAGE LENOIR",
     "100 Carte Europe A-2",
   ]);
@@ -108,19 +111,20 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     { name: "Quincaillerie Merle A-1", opens: "A-1" },
     { name: "Librairie du Port V-1", opens: "V-1" },
     { name: "VIR LION FACTOR BORD 7", opens: "VIR LION FACTOR BORD 7" },
+    { name: "VIR ANA LE GALL", opens: "VIR ANA LE GALL" },
     { name: "VIR TVA FACTURE 12 GARAGE LENOIR", opens: "VIR TVA FACTURE 12 GARAGE LENOIR" },
     { name: "Carte Europe A-2", opens: "A-2" },
   ]);
   expect(named(await remarksOf(desk, "04"))).toEqual([]);
 
   const [advance] = await desk.books.rows<{ txn_id: string; header_id: string }>(
-    "SELECT id AS txn_id, header_id FROM bank_transaction WHERE amount = 540",
+    "SELECT id AS txn_id, header_id FROM bank_transaction WHERE amount = 240",
   );
   await desk.done("accounting_action", "REVERSE_ENTRY", { header_id: advance?.header_id });
   const [invoice] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM document WHERE metadata->>'invoice_number' = 'V-2'",
   );
-  const items = [{ role: "PAYMENT", document_id: invoice?.id, amount_eur: 540 }];
+  const items = [{ role: "PAYMENT", document_id: invoice?.id, amount_eur: 240 }];
   const paid = { txn_id: advance?.txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", paid);
   const [prepared] = await desk.books.rows<{ to_check: string[] }>(
@@ -142,6 +146,33 @@ test("a deposit paid on a quote leaves no odd VAT on an invoice that prints the 
   await desk.approveAll();
   expect(await desk.balances("^445")).toEqual({ 44566: 200 });
   expect(await remarksOf(desk, "03")).not.toContainEqual(expect.stringContaining("Merle"));
+});
+
+test("what a supplier gives back is named until its credit note comes, unless the bank refused his debit", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const [lenoir, sud] = [{ nom: "Garage Lenoir" }, { nom: "Papier Sud" }];
+  const papers = [
+    bill(numbered("A-1")),
+    bill({ ...numbered("B-1"), montants: taxed(300), sender: lenoir }),
+    bill({ ...numbered("C-1"), ...ofServices, montants: taxed(700), sender: sud }),
+  ];
+  const moved: Movement[] = [
+    ["03-15", "VIR QUINCAILLERIE MERLE", -600],
+    ["03-16", "PRLV GARAGE LENOIR", -360],
+    ["03-17", "VIR PAPIER SUD", -840],
+    ["03-25", "VIR QUINCAILLERIE MERLE REMBOURSEMENT", 240],
+    ["03-26", "REJET PRLV GARAGE LENOIR", 360],
+    ["03-27", "VIR PAPIER SUD REMBOURSEMENT", 120],
+  ];
+  await playMonths(desk, [{ papers, moved }]);
+  const given = expect.stringMatching(/^Remboursements/);
+  expect(await remarksOf(desk, "03")).toContainEqual(
+    expect.stringMatching(/^Remboursements .* 240.€ \(Quincaillerie Merle A-1\)/),
+  );
+  await credit({ ...numbered("A-2"), date_facture: "04-02", montants: taxed(200) }).tell(desk);
+  await desk.approveAll();
+  expect(await remarksOf(desk, "03")).not.toContainEqual(given);
 });
 
 test("the VAT of a repair is named where its insurer pays the rest, with an excess or not", async () => {

@@ -81,12 +81,12 @@ const excess = `CASE WHEN EXISTS (
       AND extract_json->>'accounting_category' = 'entretien_reparation')
   THEN (document.amount - debit) * ${MOST_EXCESS / 100} ELSE 0 END`;
 
-/** In SQL: movements with the invoices that they pay, in the period in which both are there. */
-const paidInvoices = `
+/** In SQL: movements with the pieces that they pay, in the period in which both are there. */
+const paid = (natures: string) => `
   period JOIN bank_transaction txn ON value_date BETWEEN start_date - 60 AND end_date
   JOIN reconciliation_group recon ON txn_id = txn.id
   JOIN reconciliation_item item ON group_id = recon.id
-  JOIN document ON document.id = doc_id AND document.nature ~ '^FACTURE_'
+  JOIN document ON document.id = doc_id AND document.nature ~ '^(${natures})'
     AND greatest(value_date, document.doc_date) BETWEEN start_date AND end_date
   JOIN third_party party ON party.id = third_party_id`;
 
@@ -103,7 +103,7 @@ const signs = {
   // Others may pay for a customer: a factor a part of his invoices, an insurer or the owner of a building one of them.
   paidAsOther: `
     SELECT ${movement}, item.amount FROM ${toldAs}
-    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(165|4[467]|519|7)'
+    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(165|4[4-7]|519|7)'
       AND EXISTS (SELECT FROM ${waitingSale} AND (code = 'affacturage' OR left_to_pay = txn.amount AND left_to_pay >= 100))`,
   // While the former books are missing, nothing tells which VAT waits for it.
   paidOfBefore: `
@@ -117,12 +117,20 @@ const signs = {
       AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
   // Unless somebody said that the rest is still owed, or its insurer paid that to the company.
   vatPaidAlone: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paidInvoices}
+    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paid("FACTURE_")}
     WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 2
       AND document.metadata #> '{answers,partial_payment}' IS NULL
       AND ${isVatOf("billed.source_doc_id = document.id", excess)}
       AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0
       AND NOT EXISTS (${ownClaim("document.amount - item.amount", "document.doc_date")})`,
+  // The VAT of services follows their payments. A credit note takes such money from its invoice, and nothing is left then.
+  givenBack: `
+    SELECT ${pieceName} AS name, document.id AS doc_id, sign(txn.amount) * least(item.amount, left_to_pay) AS amount
+    FROM ${paid("FACTURE_|FRAIS")} JOIN v_open_doc_balance balance ON balance.id = document.id AND left_to_pay > 0
+    WHERE period.id = $1 AND txn.label !~* '\\m(impay[eé]|rejet)' AND NOT is_of_till(party.name)
+      AND EXISTS (SELECT FROM v_doc_payment payment WHERE payment.id = item.id AND gives_back)
+      AND (SELECT sum(debit - credit) FROM journal_entry_header billed JOIN journal_entry_line ON header_id = billed.id
+        WHERE source_doc_id = document.id AND account_code ~ '^445[^8]') <> 0`,
   // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
   paidWithAnother: `
     SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount
@@ -153,7 +161,7 @@ const signs = {
   // is billed each month meets that debt each month.
   paidBeforeOlder: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount, party.id AS habit
-    FROM ${paidInvoices}
+    FROM ${paid("FACTURE_")}
     JOIN v_former_invoices former ON former.third_party_id = party.id
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
