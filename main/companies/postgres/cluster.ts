@@ -16,6 +16,7 @@ export const passwordFile = "tolvo-password";
 
 // After a power cut the server first reads its log again, which a slow disk takes its time for.
 const startLimit = 120_000;
+const orderlyLimit = 10_000;
 
 /** What the server says of files on which it will never start. */
 const damage =
@@ -179,7 +180,11 @@ export class Cluster {
       // stays: by it a new server sees whether processes of the old one still write.
       return lock ? writeFile(this.lockFile, lock.replace(/^-?\d+/, noProcess)) : rm(this.lockFile);
     }
-    await this.tools.run("pg_ctl", ["-D", this.folder, "-m", "fast", "-w", "stop"]);
+    const stop = (mode: "fast" | "immediate", timeLimit?: number) =>
+      this.tools.run("pg_ctl", ["-D", this.folder, "-m", mode, "-w", "stop"], { timeLimit });
+    // A server that is getting over the death of one of its processes never ends in order. Ending at once
+    // loses nothing either: the next start reads its log.
+    await stop("fast", orderlyLimit).catch(() => stop("immediate"));
   }
 
   /** Whether the server that was started last still runs. */

@@ -125,6 +125,21 @@ test("starts that overlap leave one server, and one that died is started again",
   expect(await query(await databases.start(second), "SELECT 1 AS alive")).toEqual([{ alive: 1 }]);
 });
 
+test("a company that is closed just after its server lost a process opens again", async () => {
+  await home.addCluster(first);
+  const { databases, folders } = home.open();
+  const address = await databases.start(first);
+  await query(address, "INSERT INTO company (name) VALUES ('Première')");
+  const others = "SELECT pid FROM pg_stat_activity WHERE pid <> pg_backend_pid()";
+  const [lost] = await query(address, others);
+  process.kill(Number(lost?.pid), "SIGKILL");
+  const log = join(folders.cluster(first), "start.log");
+  await expect.poll(() => readFile(log, "utf8"), { interval: 2 }).toContain("reinitializing");
+  await databases.stop();
+  const names = query(await home.open().databases.start(first), "SELECT name FROM company");
+  expect(await names).toEqual([{ name: "Première" }]);
+});
+
 test("pages hear of a database that fails and of one that was closed, and none returns once deleted", async () => {
   await prepared();
   const companies = home.open();
