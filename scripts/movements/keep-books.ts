@@ -15,7 +15,11 @@ import { cent } from "./papers";
 import { type Story, storyFrom } from "./story";
 import type { Movement, Paper, Told } from "./told";
 
-const ibans = { usual: "FR7630006000011234567890189", savings: "FR7610107001011234567890129" };
+const accounts = {
+  usual: { iban: "FR7630006000011234567890189", name: "" },
+  savings: { iban: "FR7610107001011234567890129", name: "livret " },
+  blocked: { iban: "FR7611315000011234567890138", name: "dépôt de capital " },
+};
 const context = { reason: "Tenue courante des livres" };
 
 /** What a statement lists at once. */
@@ -64,7 +68,7 @@ class Keeper {
         if (paper.comes <= handedIn && !this.papers.has(paper)) await this.bring(paper);
       }
       await this.answerSince();
-      for (const account of ["usual", "savings"] as const)
+      for (const account of ["usual", "savings", "blocked"] as const)
         await this.bringStatement(month, account);
       await this.explain();
       await this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", {
@@ -109,7 +113,7 @@ class Keeper {
     for (const { id, asked } of open) await this.answer(id, asked);
   }
 
-  private async bringStatement(month: Day, on: keyof typeof ibans): Promise<void> {
+  private async bringStatement(month: Day, on: keyof typeof accounts): Promise<void> {
     const own = this.story.movements.filter(
       ({ day, account = "usual" }) => account === on && day >= month && day <= endOfMonth(month),
     );
@@ -121,8 +125,9 @@ class Keeper {
       sens: amount < 0 ? "DEBIT" : "CREDIT",
       montant: Math.abs(amount),
     }));
-    const file = `Relevé ${on === "usual" ? "" : "livret "}${month}.pdf`;
-    const id = await this.read(file, "RELEVE_BANCAIRE", { iban: ibans[on], operations });
+    const { iban, name } = accounts[on];
+    const file = `Relevé ${name}${month}.pdf`;
+    const id = await this.read(file, "RELEVE_BANCAIRE", { iban, operations });
     const rows = await this.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
       [id],

@@ -4,14 +4,19 @@ import { groupBy } from "../../platform/accounting/records/group";
 import { chanceFrom } from "../company/chance";
 import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
+import { funding } from "./funding";
+import { leftAsSurety } from "./left-as-surety";
 import { ownAccounts } from "./own-accounts";
 import { ownerAndBank } from "./owner-and-bank";
+import { paidBack } from "./paid-back";
 import { paidForCustomers } from "./paid-for-customers";
 import { partyOf, type Strand, totalOf, Writer } from "./papers";
 import { placements } from "./placements";
 import { purchases } from "./purchases";
+import { boughtTogether } from "./purchasing-group";
 import { rarely } from "./rare-words";
 import { sales } from "./sales";
+import { paidForASeason } from "./seasonal-staff";
 import { soldAtADesk } from "./sold-at-a-desk";
 import { soldOnline } from "./sold-online";
 import { staffAndTaxes } from "./staff-and-taxes";
@@ -45,6 +50,11 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...takenBack,
   ...orderedTwice,
   ...withoutAWord,
+  ...boughtTogether,
+  ...funding,
+  ...leftAsSurety,
+  ...paidBack,
+  ...paidForASeason,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

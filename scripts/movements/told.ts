@@ -57,6 +57,15 @@ export type Kind =
   | "Goods from overseas"
   | "Members' debits"
   | "Rare words"
+  | "Purchasing groups"
+  | "New shares"
+  | "Public funding"
+  | "VAT paid back"
+  | "Deposits for hire"
+  | "Fixed deposits, one text"
+  | "A bank’s guarantee, one text"
+  | "Credit notes paid out"
+  | "Seasonal staff"
   | "Debts of before"
   | "Its piece isn't there";
 
@@ -112,7 +121,7 @@ export interface Movement {
   /** The same for both sides of a transfer, or for a payment and the movement that took it back. */
   readonly pair?: string;
   /** Else on the usual account. */
-  readonly account?: "savings";
+  readonly account?: "savings" | "blocked";
 }
 
 /** Papers, and the money that moved for them. */
