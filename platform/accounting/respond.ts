@@ -61,7 +61,12 @@ export function refused(error: unknown): Answer {
 }
 
 /** What a user can do, by the codes of files and of the database. */
-const advice: Readonly<Record<string, string>> = { ...fileAdvice, 53100: fileAdvice.ENOSPC };
+const advice: Readonly<Record<string, string>> = {
+  ...fileAdvice,
+  53100: fileAdvice.ENOSPC,
+  // Names and numbers that are looked up have some thousand characters at most.
+  54000: "Un nom ou un numéro est trop long. Raccourcissez-le, puis recommencez.",
+};
 
 /** PostgreSQL keeps neither NUL characters, which are left out, nor half an emoji, which is refused. */
 function storable(value: unknown): unknown {

@@ -186,9 +186,10 @@ test("texts with characters that no database keeps come in without them", async 
 test.each([
   ["ENOSPC", /^Le disque est plein/],
   ["53100", /^Le disque est plein/],
+  ["54000", /^Un nom ou un numéro est trop long/],
   ["EACCES", /protégé, ou utilisé par un autre programme/],
   ["EROFS", /lecture seule/],
-])("what a disk refuses is told as such (%s)", (code, sentence) => {
+])("what a disk or the database refuses is told as such (%s)", (code, sentence) => {
   const failure = Object.assign(new Error("refused"), { code });
   expect(refused(failure).message).toMatch(sentence);
 });

@@ -94,6 +94,17 @@ test("a statement brings its movements and its account", async () => {
   expect(await state(again.id)).toMatchObject({ stage: "rejected", codes: [] });
 });
 
+test("the endless text of a broken file is cut, and its movement is found again by what is left", async () => {
+  const endless = line("12-04", `VIR ${"🧾 ABCDE ".repeat(9000)}`, -30);
+  const other = line("12-05", "TIMBRES", -30);
+  const { id } = await annotated({ operations: [endless, other] });
+  const [first, second] = await movements(id);
+  expect([...(first?.label ?? "")]).toHaveLength(1000);
+  const params = { document_id: id, nature: "RELEVE_BANCAIRE" };
+  await act("ANNOTATE", { ...params, extract_json: { operations: [other, endless] } });
+  expect((await movements(id)).map((one) => one.id)).toEqual([second?.id, first?.id]);
+});
+
 test("an export that tells neither bank nor IBAN is about the only account", async () => {
   const { codes } = await annotated({ operations: [line("11-05", "TIMBRES", -7)] });
   expect(codes).toEqual(["unreconciled_outflow"]);

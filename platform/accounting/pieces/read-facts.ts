@@ -356,6 +356,11 @@ function variantOf(nature: Nature): InvoiceFacts["variant"] {
   return nature.startsWith("ACOMPTE") ? "advance" : "invoice";
 }
 
+/** No bank prints more of a movement. Each one is compared with all others, which takes minutes for a broken file's text. */
+const LONGEST_TEXT = 1000;
+const cut = (text = "") =>
+  text.length > LONGEST_TEXT ? [...text].slice(0, LONGEST_TEXT).join("") : text;
+
 function readStatement(data: Data): StatementFacts {
   const given = statement.parse(data);
   const operations = given.operations.map((operation, index): Operation => {
@@ -367,7 +372,7 @@ function readStatement(data: Data): StatementFacts {
       index,
       type: isBalance(operation) ? "balance" : "movement",
       date: operation.date_operation,
-      label: operation.libelle ?? "",
+      label: cut(operation.libelle),
       amount: rate ? convert(printed, rate) : printed,
       printed,
       converted: Boolean(rate),
