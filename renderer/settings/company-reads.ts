@@ -10,6 +10,7 @@ import {
   EXERCISES_SQL,
   FISCAL_SQL,
   PERIODS_SETTINGS_SQL,
+  SALES_SOURCES_SQL,
 } from "./company-sql";
 
 async function loadSettingsPeriodsRows({ query, mcpCall }: OpenBooks) {
@@ -30,6 +31,7 @@ const loads = {
     const [companyRows, fiscalRows] = await Promise.all([query(COMPANY_SQL), query(FISCAL_SQL)]);
     return { companyRows, fiscalRows };
   },
+  "sales-sources": ({ query }: OpenBooks) => query(SALES_SOURCES_SQL),
   "qualification/field-schema": async ({ mcpCall }: OpenBooks) =>
     answerOrThrow(await mcpCall("qualification_action", { action: "FIELD_SCHEMA" })).fields,
   "qualification/rules": async ({ mcpCall }: OpenBooks) =>

@@ -2,6 +2,7 @@ import type { BankAccountRecord } from "../../platform/accounting/records/bank";
 import type { FiscalSettingsRecord } from "../../platform/accounting/records/company";
 import type { FixedAssetDefaults } from "../../platform/accounting/records/fixed-assets";
 import type { PeriodType } from "../../platform/accounting/records/periods";
+import type { CountsInvoices } from "../../platform/accounting/records/sales-sources";
 import { sql } from "../foundation/sql";
 
 /** A company's identity as its books hold it. */
@@ -59,6 +60,16 @@ export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, re
   left(metadata#>>'{former,closing,was}', 2)::int AS closing_month_avant,
   metadata#>>'{former,closing,until}' AS closing_depuis
   FROM fiscal_settings LIMIT 1`;
+
+/** A till, a card service or a shop on the net that was asked about, with its answers from the first to the last. */
+export interface SalesSourceRow {
+  readonly id: string;
+  readonly name: string;
+  readonly told: readonly CountsInvoices[];
+}
+
+export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, name, metadata->'counts_invoices' AS told
+  FROM third_party WHERE metadata ? 'counts_invoices' ORDER BY name`;
 
 interface AssetsRow {
   readonly defaults: Partial<FixedAssetDefaults> | null;

@@ -18,6 +18,7 @@ import { EntriesExport } from "./entries-export";
 import { FiscalSection, saveFiscalConfig } from "./fiscal-section";
 import { isOtherCompany, OtherCompany } from "./other-company";
 import { PiecesFolder } from "./pieces-folder";
+import { SalesSources } from "./sales-sources";
 import "./company-tab.css";
 
 const DialogAddCompany = lazy(() => import("../../add-company/dialog"));
@@ -155,6 +156,7 @@ export function SettingsCompany() {
                     legalForm={identity.value()?.legalForm ?? ""}
                     record={fiscal}
                   />
+                  <SalesSources books={books} />
                 </>
               )}
             </WhenRead>
