@@ -27,6 +27,14 @@ const words = {
     title: "Règlements de ventes ou d’achats d’avant, sans vos anciens comptes",
     way: "La TVA de services est due, ou se déduit, avec leur règlement\u00a0: elle manque ici. Reprenez d’abord vos anciens comptes («\u00a0À faire\u00a0»), ou ajoutez-la à cette déclaration d’après ces factures.",
   },
+  paidUnowed: {
+    title: "Reçu pour des ventes d’avant, que vos anciens comptes ne montrent pas dues",
+    way: `S’ils ne les comptent pas, elles manquent avec leur TVA\u00a0: ${onStatement}, ajoutez leurs factures à la date du premier jour tenu ici, puis rapprochez-les.`,
+  },
+  creditPaidBack: {
+    title: "Crédit de TVA remboursé, qu’aucune déclaration ne demande ici",
+    way: "Il reste reporté, et compte donc deux fois\u00a0: indiquez ce remboursement dans la déclaration qui l’a demandé, puis corrigez les suivantes.",
+  },
   paidAsVat: {
     title: "Payé comme TVA à un autre que le service des impôts",
     way: `Si c’est celle d’une facture, elle se déduit avec ce règlement\u00a0: ${onStatement}, puis rapprochez-le de la facture.`,

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { SettlementCandidate } from "../records/reconciliation";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { takeOver } from "../testing/former-books";
 import { taxed } from "../testing/monthly-papers";
 import { playMonths } from "../testing/played-months";
 import { asCategory, type Movement, openMovements, statement } from "../testing/tellings";
@@ -255,6 +256,63 @@ test("a bill that was paid while its supplier is owed the same since the former 
   expect(await remarksOf(desk, "03")).toContainEqual(
     expect.stringMatching(/même somme.*600.€ \(Nettoyage du Port N-3\)/),
   );
+});
+
+test("what came in for sales of before is named where the former books show nobody who owes it, and no deposit that they hold under another name", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await takeOver(desk, [
+    ["0215 BQ", "512 240", "4191 ROUX -200", "44571 -40"],
+    ["0228 VE", "411 500", "707 -500"],
+  ]);
+  const [bought, paid] = lessDeposit.lignes_economiques;
+  const lessOf = (deposit: number) => ({
+    montants: taxed(1000 - deposit),
+    lignes_economiques: [bought, { ...paid, montant_ht: -deposit }],
+  });
+  for (const [number, nom, deposit] of [
+    ["V-1", "M. et Mme Roux", 200],
+    ["V-2", "Mairie", 300],
+  ] as const) {
+    await sale({ ...numbered(number), ...lessOf(deposit), receiver: { nom } }).tell(desk);
+  }
+  await tellStatement(desk, [
+    [["03-05", "VIR DURAND", 500], "avant_reprise"],
+    [["03-12", "VIR THOMAS", 1100], "avant_reprise"],
+  ]);
+  await desk.approveAll();
+  expect(await remarksOf(desk, "03")).toEqual(
+    expect.arrayContaining([
+      expect.stringMatching(/^Acomptes déduits de ventes.* 300.€ \(Mairie V-2\)/),
+      expect.stringMatching(/^Reçu pour des ventes d’avant.* 1.100.€ \(VIR THOMAS\)/),
+    ]),
+  );
+});
+
+test("VAT that was paid back is named until the return of its credit asks for it", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await bill().tell(desk);
+  await desk.approveAll();
+  const [march] = await desk.books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${desk.year}-03-31`],
+  );
+  const file = async () => {
+    const params = { ...march, form_code: "CA3", regenerate: true };
+    const { declaration_id } = await desk.done("fiscal_action", "PREPARE", params);
+    await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+    await desk.approveAll();
+  };
+  await file();
+  await tellStatement(desk, [[["04-15", "VIR DGFIP REMB TVA", 100], "remboursement_tva"]]);
+  await desk.approveAll();
+  const named = expect.stringMatching(/^Crédit de TVA remboursé.* 100.€ \(VIR DGFIP REMB TVA\)/);
+  expect(await remarksOf(desk, "04")).toContainEqual(named);
+  const inputs = [{ cell_ref: "26_TAXE", amount: 100 }];
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { ...march, form_code: "CA3", inputs });
+  await file();
+  expect(await remarksOf(desk, "04")).not.toContainEqual(named);
 });
 
 test("what was paid too much and taken off the next bill is named with that one, whose VAT waits for it", async () => {

@@ -1,8 +1,9 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
+import { isTakenOver } from "../core/taken-over";
 import { billedDeposits } from "../deposits/awaited";
-import { MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
+import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 import { isNamedBy } from "../records/bank-texts";
 import { add, toEuros } from "../records/money";
 import { isStatement } from "../takings/card-statements";
@@ -26,12 +27,12 @@ const pieceName = `coalesce(
  * be anybody's. Goods from overseas and exempt ones bear no VAT that a deposit could lack.
  */
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
-  SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
-  FROM (
+  WITH deposit AS (
     SELECT max(ARRAY[${pieceName}, document.id])
         FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND bears_vat) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
-      coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before
+      coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before,
+      sum(turned) FILTER (WHERE ${isTakenOver}) AS former
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
     JOIN journal_entry_header header ON header.id = header_id AND entry_date <= end_date
       AND header.decision = 'APPROVED' AND header.id NOT IN (SELECT repeated_balances())
@@ -46,8 +47,12 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
             AND extract_json @> '{"montants": {"has_taxes": true}}') AS bears_vat
       FROM journal_entry_line WHERE header_id = header.id) AS taxed
     LEFT JOIN third_party party ON party.id = party_id
-    WHERE period.id = $1 GROUP BY party_id) AS deposit
-  WHERE party_id IS NOT NULL AND piece IS NOT NULL AND wrong > greatest(wrong_before, 0)`;
+    WHERE period.id = $1 GROUP BY party_id)
+  SELECT piece[1] AS name, piece[2] AS doc_id, wrong - greatest(wrong_before, 0) AS amount
+  FROM deposit
+  WHERE party_id IS NOT NULL AND piece IS NOT NULL AND wrong > greatest(wrong_before, 0)
+    -- Former books hold it under "ROUX", its invoice is for "M. et Mme Roux".
+    AND NOT EXISTS (SELECT FROM deposit other WHERE other.former = -deposit.wrong AND other.wrong = other.former)`;
 
 /** In SQL: movements of the period that are explained by a category alone. */
 const toldAs = `
@@ -109,6 +114,23 @@ const signs = {
   paidOfBefore: `
     SELECT ${movement}, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
     WHERE period.id = $1 AND code = 'avant_reprise' AND balances_begin() IS NULL AND former_file() IS NULL`,
+  // Who kept the books until then left nobody who owes as much.
+  paidUnowed: `
+    SELECT ${movement}, least(item.amount, -owed) AS amount FROM ${toldAs}
+    CROSS JOIN LATERAL (
+      SELECT sum(debit - credit) AS owed FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+      WHERE account_code LIKE '411%' AND third_party_id IS NULL AND entry_date <= value_date
+        AND header.decision = 'APPROVED' AND header.id NOT IN (SELECT repeated_balances())) AS held
+    WHERE period.id = $1 AND txn.amount > 0 AND code = 'avant_reprise' AND owed < 0
+      AND (balances_begin() IS NOT NULL OR former_file() IS NOT NULL)`,
+  // A return of here carried as much, and none asked for it.
+  creditPaidBack: `
+    SELECT ${movement}, item.amount FROM ${toldAs}
+    WHERE period.id = $1 AND code = 'remboursement_tva' AND balance_before(period.id, '44583') < item.amount / 2
+      AND EXISTS (
+        SELECT FROM fiscal_declaration filed JOIN period own ON own.id = filed.period_id AND own.end_date < value_date
+        WHERE submitted_at IS NOT NULL AND item.amount <= greatest(
+          (payload_json #>> '{CA3,27_TAXE,amount}')::numeric, (payload_json #>> '{CA12,51_TAXE,amount}')::numeric))`,
   // Only the tax office and customs take VAT: paid to others it was that of an invoice.
   paidAsVat: `
     SELECT ${movement}, item.amount FROM ${toldAs}
@@ -119,6 +141,7 @@ const signs = {
   vatPaidAlone: `
     SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paid("FACTURE_")}
     WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 2
+      AND abs(item.amount - document.amount * ${FIRST_PART / 100}) >= 1
       AND document.metadata #> '{answers,partial_payment}' IS NULL
       AND ${isVatOf("billed.source_doc_id = document.id", excess)}
       AND (SELECT left_to_pay FROM v_open_doc_balance balance WHERE balance.id = document.id) > 0

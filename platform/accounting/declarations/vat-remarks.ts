@@ -139,12 +139,15 @@ function untoldCredit({ history_unknown, cells }: ReturnFacts, line: string): Re
   );
 }
 
-/** The account lacks the credit of a return that nobody has filed yet. */
+/**
+ * The account lacks the credit of a return that nobody has filed yet. Nobody corrects a return for one euro: a late
+ * bill may leave as much between the two.
+ */
 function otherCredit({ cells, last_return, credit_in_books }: ReturnFacts, line: string): Remark {
   const taken = amountIn(cells, `${line}_TAXE`);
   return (
     last_return?.state === "filed" &&
-    Math.abs(taken - credit_in_books) >= 1 &&
+    Math.abs(taken - credit_in_books) >= 3 &&
     `Ligne ${line}\u00a0: le crédit repris est de ${euros(taken)}, mais le compte 44567 en gardait ${euros(credit_in_books)} au début de la période. Vérifiez lequel est juste.`
   );
 }

@@ -7,6 +7,7 @@ import { restQuestion } from "./unpaid-rest";
 test.each([
   ["the VAT of a repair", "entretien_reparation", 1280, ["insurer", "keep"]],
   ["its VAT with an excess", "entretien_reparation", 1680, ["insurer", "keep"]],
+  ["30 % of a repair", "entretien_reparation", 2304, ["keep", "insurer"]],
   ["half of a repair", "entretien_reparation", 3840, ["keep", "insurer"]],
   ["as much as the VAT of a rent", "loyer", 1280, ["keep"]],
   ["all but 2 % of a rent", "loyer", 7526.4, ["keep", "discount"]],

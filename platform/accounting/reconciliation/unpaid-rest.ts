@@ -21,6 +21,9 @@ export const ownClaim = (amount: string, day: string) => `
 /** In percent of a repair: more than that is a part payment. */
 export const MOST_EXCESS = 25;
 
+/** In percent: what craftsmen are mostly paid first, to the euro. With its VAT alone it has nothing to do. */
+export const FIRST_PART = 30;
+
 /**
  * Who deducts the VAT of a repair gets the damage without it from his insurer, and pays it himself, mostly with an excess.
  * Gives what was paid beyond the VAT.
@@ -30,6 +33,7 @@ export function besideInsurer(facts: Facts, paid: Cents): Cents | undefined {
   const vat = add(...facts.lines.map((line) => line.vat));
   const net = add(...facts.lines.map((line) => line.net));
   const excess = subtract(paid, vat);
+  if (Math.abs(subtract(paid, share(add(net, vat), FIRST_PART))) < 100) return undefined;
   return vat > 0 && excess >= -1 && excess <= share(net, MOST_EXCESS) ? excess : undefined;
 }
 
