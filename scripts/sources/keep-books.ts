@@ -1,0 +1,346 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Answer } from "../../platform/accounting/core/tool";
+import { type ProposedItem, roleOf } from "../../platform/accounting/proposals/items";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
+import {
+  monthlyRegime,
+  openTestBooks,
+  type TestBooks,
+} from "../../platform/accounting/testing/books";
+import { beginBooks } from "../movements/begin-books";
+import { storyFrom } from "./story";
+import type { Payment, Story, TellingPaper } from "./told";
+import { answerTo, isTrue, type Known, type Open, partsOf, soldUntil, vatDue } from "./truth";
+
+const iban = "FR7630006000011234567890189";
+const context = { reason: "Tenue courante des livres" };
+
+export interface Month {
+  readonly month: Day;
+  /** VAT on sales: as declared, else as the books hold it in the end. */
+  readonly vat: number;
+  readonly due: readonly [number, number];
+  /** Why its return couldn't be prepared when the month was over. */
+  readonly refused: string | undefined;
+  readonly remarks: readonly string[];
+}
+
+export interface Held {
+  readonly sold: number;
+  readonly vat: number;
+}
+
+export interface Asked {
+  readonly code: string;
+  readonly question: string;
+  readonly answer: string;
+  readonly isUntrue: boolean;
+}
+
+export interface Kept {
+  readonly company: number;
+  readonly kind: string;
+  readonly about: readonly string[];
+  readonly months: readonly Month[];
+  /** All that the books hold in the end, corrections too. */
+  readonly end: Held;
+  readonly should: readonly Held[];
+  readonly asked: readonly Asked[];
+  /** Movements whose first proposal wasn't true, or that had none. */
+  readonly byHand: readonly string[];
+  /** Of these, what no piece took. */
+  readonly left: readonly string[];
+  readonly moved: number;
+  /** Asked, and no business of an owner who knows his sales: a test of this measure. */
+  readonly unanswered: readonly string[];
+}
+
+interface OpenMovement {
+  readonly txn_id: string;
+  readonly likely: readonly { readonly for: string; readonly items?: readonly ProposedItem[] }[];
+}
+
+interface Question {
+  readonly id: string;
+  readonly question: Blocking;
+}
+
+/** Somebody asked the same for ever gives up. */
+const patience = 80;
+
+export async function keepCompany(
+  number: number,
+  { months = 3, isJudged = false } = {},
+): Promise<Kept> {
+  const books = await openTestBooks(monthlyRegime.siren, { isJudged });
+  try {
+    return await new Owner(books, storyFrom(number, months)).keep();
+  } finally {
+    await books.close();
+  }
+}
+
+/** Tells the truth, takes first proposals where they are true, and files each month's VAT return. */
+class Owner {
+  private readonly papers = new Map<string, TellingPaper>();
+  private readonly payments = new Map<string, Payment>();
+  private readonly thirdParties = new Map<string, string>();
+  private readonly asked: Asked[] = [];
+  private readonly unanswered = new Set<string>();
+  private readonly told = new Set<string>();
+  private readonly byHand: string[] = [];
+  private readonly left = new Map<string, string>();
+  private readonly declared = new Map<Day, Pick<Month, "vat" | "due" | "remarks">>();
+  private readonly refused = new Map<Day, string>();
+  private exercise = "";
+
+  constructor(
+    private readonly books: TestBooks,
+    private readonly story: Story,
+  ) {}
+
+  private readonly known: Known = {
+    papers: this.papers,
+    payments: this.payments,
+    sourceOf: (id) => {
+      const name = this.thirdParties.get(id);
+      return this.story.sources.find(({ party }) => party === name);
+    },
+  };
+
+  async keep(): Promise<Kept> {
+    const { company, papers } = this.story;
+    const begun = await beginBooks(this.books, { number: 0, company, papers: [], movements: [] });
+    this.exercise = begun.exercise;
+    const brought = new Set<TellingPaper>();
+    for (const month of company.months) {
+      for (const paper of papers) {
+        if (paper.comes > addDays(endOfMonth(month), 5) || brought.has(paper)) continue;
+        brought.add(paper);
+        await this.bring(paper);
+      }
+      await this.bringStatement(month);
+      // What is told or approved may ask anew.
+      for (let round = 0; round < 3; round += 1) {
+        await this.explain();
+        await this.answer();
+        await this.approve();
+      }
+      await this.declare(month);
+    }
+    const end = endOfMonth(company.months.at(-1) ?? "");
+    const told = [...this.papers.values()];
+    return {
+      company: this.story.number,
+      kind: this.story.kind,
+      about: this.story.about,
+      months: await Promise.all(company.months.map((month) => this.judge(month))),
+      end: {
+        sold: await this.sum("^70", "true"),
+        vat: await this.sum("^44571", "journal_code <> 'OD'"),
+      },
+      should: ([0, 1] as const).map((way) => ({
+        sold: soldUntil(told, end),
+        vat: company.months.reduce((sum, month) => sum + vatDue(told, month)[way], 0),
+      })),
+      asked: this.asked,
+      byHand: this.byHand,
+      left: [...this.left.values()],
+      moved: this.payments.size,
+      unanswered: [...this.unanswered],
+    };
+  }
+
+  private async bring(paper: TellingPaper): Promise<void> {
+    this.papers.set(await this.read(paper.file, paper.nature, paper.data), paper);
+    await this.answer();
+    if (this.story.approvesEach) await this.approve();
+  }
+
+  private async read(file: string, nature: string, extract_json: object): Promise<string> {
+    const path = join(this.books.folder, "..", file);
+    await writeFile(path, `${file} ${this.papers.size} ${this.payments.size}`);
+    const { id } = await this.act("document_action", "IMPORT", { path });
+    await this.act("document_action", "ANNOTATE", { document_id: id, nature, extract_json });
+    return String(id);
+  }
+
+  private async bringStatement(month: Day): Promise<void> {
+    const own = this.story.payments.filter(({ day }) => day >= month && day <= endOfMonth(month));
+    const operations = own.map(({ day, label, amount }) => ({
+      type: "MOUVEMENT",
+      date_operation: day,
+      libelle: label,
+      sens: "CREDIT",
+      montant: amount,
+    }));
+    const id = await this.read(`Relevé ${month}.pdf`, "RELEVE_BANCAIRE", { iban, operations });
+    const rows = await this.books.rows<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
+      [id],
+    );
+    if (rows.length !== own.length) throw new Error(`${rows.length} of ${own.length} movements`);
+    for (const [index, payment] of own.entries()) {
+      this.payments.set(rows[index]?.id ?? "", payment);
+    }
+  }
+
+  private async answer(): Promise<void> {
+    const passed = new Set<string>();
+    for (;;) {
+      const open = await this.books.rows<Question>(
+        `SELECT id, question FROM document, jsonb_array_elements(blocking_reasons) AS question
+         WHERE question #> '{resolution_schema,choices}' IS NOT NULL ORDER BY created_at, id`,
+      );
+      const next = open.find(({ id, question }) => !passed.has(`${id} ${question.description}`));
+      if (!next || this.asked.length >= patience) return;
+      const { id, question } = next;
+      passed.add(`${id} ${question.description}`);
+      await this.learnNames();
+      const { code, description, resolution_schema: schema, section } = question;
+      // Money is told movement by movement.
+      if (section === "reconciliation") continue;
+      const truth = answerTo(id, question, this.known);
+      const chosen = schema?.choices?.find(({ value }) => value === truth?.value);
+      if (!chosen) {
+        this.unanswered.add(`${code}: ${description}`);
+        continue;
+      }
+      const isUntrue = truth?.isUntrue === true;
+      this.asked.push({ code, question: description, answer: chosen.label, isUntrue });
+      const resolution = { [schema?.choice_key ?? "action"]: chosen.value };
+      const { status, message } = await this.books.call("document_action", {
+        action: "RESOLVE_BLOCKING",
+        params: { document_id: id, code, resolution },
+        context,
+      });
+      if (status !== "OK") this.unanswered.add(`refused, ${code}: ${message}`);
+    }
+  }
+
+  private async learnNames(): Promise<void> {
+    const parties = await this.books.rows<{ id: string; name: string }>(
+      "SELECT id, name FROM third_party",
+    );
+    for (const { id, name } of parties) this.thirdParties.set(id, name);
+  }
+
+  /** One after the other, as in the window: what one pays isn't open for the next. */
+  private async explain(): Promise<void> {
+    const looked = new Set<string>();
+    for (;;) {
+      const answer = await this.act("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+      const { movements } = answer as unknown as { readonly movements: readonly OpenMovement[] };
+      const open = movements.filter(({ txn_id }) => !looked.has(txn_id));
+      if (open.length === 0) return;
+      const taken = new Set<string>();
+      for (const { txn_id, likely } of open) {
+        const [first] = likely;
+        const pieces = first?.items?.flatMap(({ document_id }) => document_id ?? []) ?? [];
+        if (taken.size > 0 && (pieces.length === 0 || pieces.some((id) => taken.has(id)))) break;
+        for (const id of pieces) taken.add(id);
+        looked.add(txn_id);
+        await this.tell(txn_id, first);
+      }
+    }
+  }
+
+  private async tell(txn_id: string, first: OpenMovement["likely"][0] | undefined): Promise<void> {
+    const payment = this.payments.get(txn_id);
+    if (!payment) return;
+    const { day, label, amount, fee } = payment;
+    const group = async (items: readonly object[]) => {
+      const params = { txn_id, items, justification: "Relevé" };
+      const told = { action: "CREATE_GROUP", params, context };
+      return this.books.call("reconciliation_action", told);
+    };
+    if (first?.items && isTrue(payment, first.items, this.known)) {
+      const { status } = await group(first.items);
+      if (status === "OK") {
+        this.left.delete(txn_id);
+        return;
+      }
+    }
+    const name = `${day} ${amount.toFixed(2)} ${label}`;
+    if (!this.told.has(txn_id)) this.byHand.push(`${name}: ${first?.for ?? "nothing"}`);
+    this.told.add(txn_id);
+    const open = await this.books.rows<Open>(
+      `SELECT id, left_to_pay AS left FROM v_open_doc_balance JOIN document USING (id)
+       WHERE left_to_pay > 0 AND counts(document)`,
+    );
+    const parts = partsOf(payment, open, this.known);
+    const items = parts?.map((part) => ({
+      role: roleOf(this.papers.get(part.id)),
+      document_id: part.id,
+      amount_eur: part.amount,
+    }));
+    const kept = fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : [];
+    const answer = items && (await group([...items, ...kept]));
+    if (answer?.status === "OK") this.left.delete(txn_id);
+    else this.left.set(txn_id, `${name}: ${answer?.message ?? "no piece takes it"}`);
+  }
+
+  private approve(): Promise<Answer> {
+    const params = { period_id: this.exercise };
+    return this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", params);
+  }
+
+  /** With it those before it that couldn't be. */
+  private async declare(until: Day): Promise<void> {
+    const { months } = this.story.company;
+    for (const month of months.filter((one) => one <= until && !this.declared.has(one))) {
+      const [period] = await this.books.rows<{ id: string }>(
+        "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+        [month],
+      );
+      const params = { period_id: period?.id, form_code: "CA3" };
+      const prepared = await this.books.call("fiscal_action", {
+        action: "PREPARE",
+        params,
+        context,
+      });
+      if (prepared.status !== "OK") {
+        if (month === until) this.refused.set(month, String(prepared.message));
+        continue;
+      }
+      const due = vatDue([...this.papers.values()], month);
+      const vat = await this.vatOf(month);
+      const remarks = prepared.to_check as readonly string[];
+      this.declared.set(month, { vat, due, remarks });
+      const { declaration_id } = prepared;
+      await this.act("fiscal_action", "SUBMIT", { declaration_id });
+      await this.approve();
+    }
+  }
+
+  private async judge(month: Day): Promise<Month> {
+    const declared = this.declared.get(month) ?? {
+      vat: await this.vatOf(month),
+      due: vatDue([...this.papers.values()], month),
+      remarks: [],
+    };
+    return { month, refused: this.refused.get(month), ...declared };
+  }
+
+  /** Without what its return moved to what is owed. */
+  private vatOf(month: Day): Promise<number> {
+    const isOfMonth = `journal_code <> 'OD' AND entry_date BETWEEN '${month}' AND '${endOfMonth(month)}'`;
+    return this.sum("^44571", isOfMonth);
+  }
+
+  private async sum(accounts: string, where: string): Promise<number> {
+    const [found] = await this.books.rows<{ sum: number }>(
+      `SELECT coalesce(sum(credit - debit), 0)::float8 AS sum
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE decision <> 'REJECTED' AND account_code ~ $1 AND ${where}`,
+      [accounts],
+    );
+    return found?.sum ?? 0;
+  }
+
+  private act(tool: string, action: string, params: object): Promise<Answer> {
+    return this.books.done(tool, { action, params, context });
+  }
+}

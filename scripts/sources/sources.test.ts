@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import { keepCompany } from "./keep-books";
+import { isRight, listOf } from "./table";
+import type { Sale, Source, TellingPaper } from "./told";
+import { answerTo, type Known, vatDue } from "./truth";
+
+const sale = (day: string, more: Partial<Sale> = {}): Sale => ({
+  day,
+  amount: 120,
+  rate: 20,
+  isService: false,
+  paid: [{ day, amount: 120 }],
+  ...more,
+});
+const till: Source = {
+  party: "Clients du magasin",
+  habit: "all",
+  changed: { on: "2026-04-01", before: "none" },
+};
+const paper = (day: string, tells: readonly Sale[], source?: Source): TellingPaper => ({
+  nature: "FACTURE_CLIENT",
+  day,
+  comes: day,
+  file: `${day}.pdf`,
+  data: {},
+  tells,
+  ...(source && { source }),
+});
+
+const [glasses, frame, cord] = [sale("2026-03-02"), sale("2026-03-03"), sale("2026-04-03")];
+const known: Known = {
+  papers: new Map([
+    ["invoice", paper("2026-03-02", [glasses])],
+    ["of April", paper("2026-04-03", [cord])],
+    ["of both", paper("2026-03-31", [glasses, frame])],
+    ["closing", paper("2026-03-07", [glasses], till)],
+    ["next closing", paper("2026-03-14", [frame], till)],
+  ]),
+  payments: new Map(),
+  sourceOf: () => till,
+};
+const asked = (code: string, context: object, ...values: readonly string[]) =>
+  ({
+    code,
+    details: { context },
+    resolution_schema: { choices: values.map((value) => ({ value, label: value })) },
+  }) as unknown as Blocking;
+const inClosing = (other_document_id: string) =>
+  asked("sold_at_till", { other_document_id }, "keep", "reject");
+
+test.each<[string, string, Blocking, object]>([
+  ["the closing has it", "invoice", inClosing("closing"), { value: "reject" }],
+  ["another closing has it", "invoice", inClosing("next closing"), { value: "keep" }],
+  [
+    "the closing has a half of it",
+    "of both",
+    inClosing("closing"),
+    { value: "keep", isUntrue: true },
+  ],
+  [
+    "whether the till counts invoices, before another program",
+    "invoice",
+    asked("invoices_counted", {}, "all", "paid", "none"),
+    { value: "none" },
+  ],
+  [
+    "the same since then",
+    "of April",
+    asked("invoices_counted", {}, "all", "paid", "none"),
+    { value: "all" },
+  ],
+])("a truthful answer: %s", (_, id, question, truth) => {
+  expect(answerTo(id, question, known)).toEqual(truth);
+});
+
+test("VAT is due once for what two papers tell, and for services when they are paid", () => {
+  const service = sale("2026-03-20", {
+    isService: true,
+    paid: [{ day: "2026-04-15", amount: 120 }],
+  });
+  const papers = [paper("2026-03-02", [glasses]), paper("2026-03-31", [glasses, frame], till)];
+  expect(vatDue([...papers, paper("2026-03-20", [service])], "2026-03-01")).toEqual([40, 40]);
+  expect(vatDue([paper("2026-03-20", [service])], "2026-04-01")).toEqual([20, 20]);
+  // A till that counts it on account may declare it at once.
+  expect(vatDue([paper("2026-03-31", [service], till)], "2026-03-01")).toEqual([0, 20]);
+});
+
+test("a craftsman's VAT is right beside his showroom's till", { timeout: 120_000 }, async () => {
+  const kept = await keepCompany(11, { months: 1, isJudged: true });
+  expect(kept.months.map(isRight), listOf([kept])).toEqual([true]);
+});

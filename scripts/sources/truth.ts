@@ -1,0 +1,231 @@
+import type { ProposedItem } from "../../platform/accounting/proposals/items";
+import type { Blocking } from "../../platform/accounting/records/blockings";
+import { type Day, daysBetween, endOfMonth } from "../../platform/accounting/records/days";
+import { cent } from "../movements/papers";
+import { netOf } from "./desk";
+import { habitOn, type Payment, type Sale, type Source, type TellingPaper } from "./told";
+
+/** What the books call by ids. */
+export interface Known {
+  readonly papers: ReadonlyMap<string, TellingPaper>;
+  readonly payments: ReadonlyMap<string, Payment>;
+  sourceOf(thirdParty: string): Source | undefined;
+}
+
+const vatOf = (sale: Pick<Sale, "amount" | "rate">) => cent(sale.amount - netOf(sale));
+const isIn = (day: Day, month: Day) => day >= month && day <= endOfMonth(month);
+
+/** What these papers tell of: each sale once. */
+const soldIn = (papers: readonly TellingPaper[]) =>
+  [...new Set(papers.flatMap(({ tells }) => tells))].filter(({ isVoid }) => !isVoid);
+
+/**
+ * VAT on the sales of a month, as far as these papers tell of them: of goods it is due when they are sold, of services
+ * when they are paid. What a till counts on account may be taken either way.
+ */
+export function vatDue(papers: readonly TellingPaper[], month: Day): readonly [number, number] {
+  const added = new Set(papers.flatMap(({ source, tells }) => (source ? tells : [])));
+  const sumFor = (isWhenSold: (sale: Sale) => boolean) =>
+    cent(
+      soldIn(papers).reduce((sum, sale) => {
+        if (isWhenSold(sale)) return sum + (isIn(sale.day, month) ? vatOf(sale) : 0);
+        const paid = sale.paid.filter(({ day }) => isIn(day, month));
+        return sum + paid.reduce((own, { amount }) => own + vatOf({ ...sale, amount }), 0);
+      }, 0),
+    );
+  return [sumFor(({ isService }) => !isService), sumFor((one) => !one.isService || added.has(one))];
+}
+
+/** Without VAT. What was paid ahead is sold with what it was paid for. */
+export const soldUntil = (papers: readonly TellingPaper[], end: Day): number =>
+  cent(
+    soldIn(papers).reduce(
+      (sum, sale) => sum + ((sale.isFor ?? sale.day) <= end ? netOf(sale) : 0),
+      0,
+    ),
+  );
+
+export interface Truth {
+  readonly value: string;
+  /** None of the answers says what is so: this one comes nearest. */
+  readonly isUntrue?: true;
+}
+
+type Choices = readonly { readonly value: string; readonly label: string }[];
+
+/** How much of what one paper tells others tell too. */
+function shared(own: readonly Sale[], others: readonly Sale[]) {
+  const theirs = new Set(others);
+  const both = own.filter((sale) => theirs.has(sale));
+  const sumOf = (all: readonly Sale[]) => all.reduce((sum, { amount }) => sum + amount, 0);
+  return {
+    isNone: both.length === 0,
+    isAll: both.length === own.length,
+    isAllOfTheirs: both.length === theirs.size,
+    isMost: sumOf(both) * 2 > sumOf(own),
+  };
+}
+
+/** "Do these tell the same sales?" */
+function same(own: readonly Sale[], others: readonly Sale[], yes: string, no = "keep"): Truth {
+  const found = shared(own, others);
+  if (found.isNone) return { value: no };
+  if (found.isAll) return { value: yes };
+  return { value: found.isMost ? yes : no, isUntrue: true };
+}
+
+/** What somebody answers who knows his company, whichever answer stands first; nothing where it isn't his to tell. */
+export function answerTo(id: string, asked: Blocking, known: Known): Truth | undefined {
+  const paper = known.papers.get(id);
+  const choices: Choices = asked.resolution_schema?.choices ?? [];
+  if (!paper || choices.length === 0) return undefined;
+  const context = asked.details?.context ?? {};
+  const has = (value: string) => choices.some((one) => one.value === value);
+  const named = [
+    ...[context.listed_document_ids ?? []].flat(),
+    ...[context.other_document_id ?? []].flat(),
+    ...(asked.about ?? []),
+  ];
+  const others = [...new Set(named)].flatMap((one) => known.papers.get(String(one)) ?? []);
+  const theirs = [...new Set(others.flatMap(({ tells }) => tells))];
+  // What was paid ahead was sold before, and no till has it.
+  const atOnce = paper.tells.filter(({ isFor }) => !isFor);
+  const own = atOnce.length > 0 ? atOnce : paper.tells;
+  const told = (ids: unknown) =>
+    [ids ?? []].flat().flatMap((one) => known.papers.get(String(one))?.tells ?? []);
+  switch (asked.code as string) {
+    case "invoices_counted": {
+      const source = known.sourceOf(String(context.source_id));
+      return source && { value: habitOn(source, paper.day) };
+    }
+    case "sold_at_till":
+    case "bills_listed":
+    case "duplicate_suspect":
+    case "number_used_twice":
+      return same(own, theirs, "reject");
+    case "list_booked":
+      return same(
+        told(context.list_document_id),
+        [...own, ...told(context.listed_document_ids)],
+        "reverse_list",
+      );
+    case "payout_billed":
+      return has("once") ? same(own, theirs, "once") : { value: "alone" };
+    case "payment_counted": {
+      const movements = [context.movement_ids ?? []].flat();
+      if (movements.length > 0) {
+        const paid = movements.flatMap((one) => known.payments.get(String(one))?.pays ?? []);
+        const isPaid = paid.some(({ sale }) => own.includes(sale));
+        if (has("same") && shared(own, theirs).isAll) return { value: "same" };
+        return { value: isPaid ? "paid" : "keep" };
+      }
+      const isForRest = choices.some(({ value, label }) => value === "same" && /reste/.test(label));
+      return isForRest ? same(theirs, own, "same") : same(own, theirs, "same");
+    }
+    case "untaxed_sale": {
+      const [rate, other] = new Set(own.map((sale) => sale.rate));
+      return { value: `included_${rate}`, ...(other && { isUntrue: true }) };
+    }
+    case "advance_to_deduct":
+      return advance(paper, others, choices);
+    case "deposit_invoiced":
+      if (shared(paper.tells, theirs).isNone) return { value: "keep" };
+      return { value: has("billed") ? "billed" : "reject" };
+    case "deposit_included":
+      return { value: "before" };
+    case "deposit_changed":
+      return { value: "again" };
+    default:
+      return undefined;
+  }
+}
+
+/** Each invoice prints the whole price, and takes its deposit off below. */
+function advance(
+  { tells, nature }: TellingPaper,
+  others: readonly TellingPaper[],
+  choices: Choices,
+): Truth {
+  if (nature !== "ACOMPTE_CLIENT") {
+    const isOwn = others.some((one) => one.tells.every((sale) => tells.includes(sale)));
+    return { value: isOwn ? "deduct" : "keep" };
+  }
+  const invoice = others.find((one) => tells.every((sale) => one.tells.includes(sale)));
+  const found = choices.find(({ value }) => value.startsWith("deduct "));
+  return { value: invoice && found ? found.value : "keep" };
+}
+
+/** How much of a payment is for a paper: of what one source adds up, any may be paid first. */
+function paidOf({ pays, day }: Payment, paper: TellingPaper, papers: readonly TellingPaper[]) {
+  const isOf =
+    ({ tells, source }: TellingPaper) =>
+    (sale: Sale) =>
+      tells.includes(sale) || (source !== undefined && others.some((one) => one.has(sale)));
+  const others =
+    daysBetween(paper.day, day) > -31
+      ? papers.flatMap(({ source, tells }) =>
+          source && source === paper.source ? new Set(tells) : [],
+        )
+      : [];
+  return pays.reduce((sum, { sale, amount }) => sum + (isOf(paper)(sale) ? amount : 0), 0);
+}
+
+const isSum = (one: number, other: number) => Math.abs(one - other) < 0.05;
+
+/** What is proposed for a movement is taken where it is so. */
+export function isTrue(payment: Payment, items: readonly ProposedItem[], { papers }: Known) {
+  const told = [...papers.values()];
+  const fees = items.filter(
+    ({ role, metadata }) =>
+      role === "FEE" || role === "ROUNDING" || metadata?.direct_category === "services_bancaires",
+  );
+  const fee = fees.reduce((sum, { amount_eur }) => sum + Math.abs(amount_eur), 0);
+  const parts = items.filter((one) => !fees.includes(one));
+  return (
+    parts.length > 0 &&
+    fee <= payment.fee + 1 &&
+    parts.every(({ document_id = "", amount_eur }) => {
+      const paper = papers.get(document_id);
+      const paid = paper ? paidOf(payment, paper, told) : 0;
+      // What is kept of a closing's payouts is often told at the month's end.
+      return paid > 0 && (paper?.source ? amount_eur < paid + 0.05 : isSum(amount_eur, paid));
+    })
+  );
+}
+
+export interface Open {
+  readonly id: string;
+  readonly left: number;
+}
+
+/**
+ * The pieces that a payment is for, where nothing true was proposed: a customer's money pays his invoice, what a card
+ * service sends pays what adds it up. Nothing where no piece takes it.
+ */
+export function partsOf(
+  { pays, isCustomers }: Payment,
+  open: readonly Open[],
+  { papers }: Known,
+): readonly { readonly id: string; readonly amount: number }[] | undefined {
+  const left = new Map(open.map((one) => [one.id, one.left]));
+  const taken = new Map<string, number>();
+  const rank = (paper: TellingPaper) => (Boolean(paper.source) === isCustomers ? 1 : 0);
+  const inOrder = [...papers].toSorted(
+    ([, one], [, other]) => rank(one) - rank(other) || one.day.localeCompare(other.day),
+  );
+  for (const { sale, amount } of pays) {
+    const telling = inOrder.filter(([, { tells }]) => tells.includes(sale));
+    const sources = new Set(telling.flatMap(([, { source }]) => source ?? []));
+    const others = inOrder.filter(([, { source }]) => source && sources.has(source));
+    let rest = amount;
+    for (const [id] of [...telling, ...others]) {
+      const part = cent(Math.min(rest, left.get(id) ?? 0));
+      if (part <= 0) continue;
+      left.set(id, cent((left.get(id) ?? 0) - part));
+      taken.set(id, cent((taken.get(id) ?? 0) + part));
+      rest = cent(rest - part);
+    }
+    if (rest > 0.05) return undefined;
+  }
+  return [...taken].map(([id, amount]) => ({ id, amount }));
+}
