@@ -6,6 +6,7 @@ import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
 import { funding } from "./funding";
 import { leftAsSurety } from "./left-as-surety";
+import { otherTrades } from "./other-trades";
 import { ownAccounts } from "./own-accounts";
 import { ownerAndBank } from "./owner-and-bank";
 import { paidBack } from "./paid-back";
@@ -55,6 +56,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...leftAsSurety,
   ...paidBack,
   ...paidForASeason,
+  ...otherTrades,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

@@ -66,6 +66,12 @@ export type Kind =
   | "A bank’s guarantee, one text"
   | "Credit notes paid out"
   | "Seasonal staff"
+  | "Two invoices at once"
+  | "A second terminal"
+  | "Deposits for a stay"
+  | "Insurers for many"
+  | "Beside insurers"
+  | "Subscriptions by card"
   | "Debts of before"
   | "Its piece isn't there";
 

@@ -18,3 +18,19 @@ test("what a transfer from abroad lacks was kept by a bank, and one from here is
   expect(paid("CH")).toEqual([["own 1200,00", " -12,00"]]);
   expect(paid("BE")).toEqual([["own 1188,00"]]);
 });
+
+test("who tells two invoices pays both, less what a bank kept, and not the first one and something else", () => {
+  const invoice = { nature: "FACTURE_CLIENT", party: "Altier Holding", sign: 1 } as const;
+  const pieces = [
+    piece("first", { ...invoice, number: "F2026-051", open: 1950 }),
+    piece("second", { ...invoice, number: "F2026-056", open: 1170 }),
+    piece("later", { ...invoice, number: "F2026-061", open: 15 }),
+  ];
+  const paid = (amount: number) => {
+    const label = "VIR RECU ALTIER HOLDING F2026-051 F2026-056";
+    const [first] = suggestionsFor({ pieces }, { ...movement, amount, label });
+    return first?.lines.map(({ choice, amount }) => `${choice} ${amount}`);
+  };
+  expect(paid(3105)).toEqual(["first 1950,00", "second 1170,00", " -15,00"]);
+  expect(paid(3120)).toEqual(["first 1950,00", "second 1170,00"]);
+});

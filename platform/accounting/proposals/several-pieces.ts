@@ -3,9 +3,10 @@ import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { inEuros, joined } from "../records/texts";
+import { paidByNumbers } from "./kept-abroad";
 import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
-import { type Proposal, roundingLine, stateBy, wholePieceLine } from "./proposal";
+import { feeLine, type Proposal, roundingLine, stateBy, wholePieceLine } from "./proposal";
 import { ofSeveralCustomers, type Together } from "./several-customers";
 import { summingUpTo, sumOf } from "./summing-up";
 
@@ -66,13 +67,16 @@ function proposeSums(likely: Likely): readonly Proposal[] {
     const isSure = party !== "" && own !== costs[0]?.[1];
     return found.length > 1 ? [{ party, found, state: stateBy(isSure, false) }] : [];
   });
-  return [...all, ...(all.length > 0 ? [] : ofSeveralCustomers(likely))].map((one) =>
+  const told = all.length > 0 ? all : paidByNumbers(likely);
+  return (told.length > 0 ? told : ofSeveralCustomers(likely)).map((one) =>
     proposalOf(one, cents, sign),
   );
 }
 
 function proposalOf({ party, found, state }: Together, cents: number, sign: number): Proposal {
   const rounding = (cents - sumOf(found, sign)) / 100;
+  // Some cents are nobody's.
+  const isFee = rounding <= -1;
   return {
     label: joined(party, `${found.length} pièces`),
     description: joined(
@@ -81,10 +85,14 @@ function proposalOf({ party, found, state }: Together, cents: number, sign: numb
         // Two customers may owe the same.
         return piece.party && piece.party !== party ? `${piece.party} ${sum}` : sum;
       }),
-      rounding === 0 ? "Somme exacte" : "À l’arrondi près",
+      isFee && `Moins ${inEuros(-rounding)} de frais\u00a0?`,
+      !isFee && (rounding === 0 ? "Somme exacte" : "À l’arrondi près"),
     ),
     // All of each: what a credit note takes off an invoice is more than what moved.
-    lines: [...found.map(wholePieceLine), ...roundingLine(rounding)],
+    lines: [
+      ...found.map(wholePieceLine),
+      ...(isFee ? [feeLine(-rounding)] : roundingLine(rounding)),
+    ],
     state,
   };
 }
