@@ -332,3 +332,31 @@ test.each([
     expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
   },
 );
+
+test.each([
+  "VIR SEPA MUTUELLE LIGERIA TIERS PAYANT 0312",
+  "VIR PREVIA SANTE DECOMPTE 0312 OPTIQUE BELVAIRE",
+])("an insurer pays what the till counts, and no invoices of strangers: %s", (label) => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+  const week = (date: string, open: number) => {
+    const means = { card: 400, vouchers: null, cheque: null, payouts: [] };
+    return piece(date, { ...sale, date, open, means, party: "Clients de passage" });
+  };
+  const invoice = (party: string, open: number) => {
+    const says = "Équipement optique, remboursé par sa mutuelle santé, hors tiers payant";
+    return piece(party, { ...sale, party, open, says, date: "2026-02-20" });
+  };
+  const pieces = [
+    week("2026-02-15", 1600),
+    week("2026-02-22", 1245),
+    invoice("Maël Kerjean", 480),
+    invoice("Yvette Lagarde", 375),
+  ];
+  const payer: Payer = { ...unknownPayer, told: "takings" };
+  const known = { pieces, payer, company: "Optique Belvaire" };
+  const [first] = suggestionsFor(known, { ...movement, amount: 1645, label });
+  expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual([
+    "2026-02-15 1200,00",
+    "2026-02-22 445,00",
+  ]);
+});

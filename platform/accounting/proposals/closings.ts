@@ -5,6 +5,7 @@ import {
   isRemittance,
   namedBy,
   saysPaidByCard,
+  signsOf,
 } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
@@ -178,12 +179,15 @@ const QUICKEST = 3;
  * Invoices that were paid through this service, or that its own statement tells among its sales, and what it owed by the
  * former books, as far as this payout can hold them.
  */
-function besideClosings({ movement, payable, payer }: Likely) {
+function besideClosings({ movement, payable, payer, company }: Likely) {
   const quickest = Math.max(QUICKEST, payer.delay ?? 0);
   const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
+  // Banks write whose account it is, too: "OPTIQUE BELVAIRE" sells "Équipement optique".
+  const own = signsOf(company);
+  const signs = signsOf(movement.label).filter((sign) => !own.includes(sign));
   /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
   const isPaidHere = (says: string) =>
-    isNamedBy(movement.label, says) ||
+    signsOf(says).some((sign) => signs.includes(sign)) ||
     (isCardService &&
       saysPaidByCard(says) &&
       !isOfService(says) &&

@@ -12,7 +12,7 @@ const commonWords = wordsFrom(
   magasin distribution atelier ateliers garage auto autos restaurant traiteur hotel cafe bar pharmacie galerie librairie
   laverie pressing salon coiffure fleurs fleuriste primeur primeurs cave caves domaine chateau ferme ecole location locations
   electricite peinture chauffage nettoyage studio comptoir port gare place rue marche station parking taxi transport transports
-  banque caisse epargne assurance assurances mutuelle iard association mairie ville lycee synd syndicat copro mme mlle monsieur
+  banque caisse epargne assurance assurances mutuelle sante iard association mairie ville lycee synd syndicat copro mme mlle monsieur
   madame maitre
   paris marseille lyon toulouse nice nantes montpellier strasbourg bordeaux lille rennes reims toulon grenoble
   dijon angers nimes clermont ferrand brest tours amiens limoges metz besancon rouen orleans caen nancy
@@ -24,7 +24,7 @@ const commonWords = wordsFrom(
 const wordsOfMoney = wordsFrom(
   `titre titres vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
   mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement
-  virements vir versement versements encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
+  virements vir versement versements tiers payant encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
   bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
   commission commissions recu emis inst instantane faveur prlv prelevement tip retrait livret visa mastercard pret echeance
   beneficiaire beneficiaires ben motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
