@@ -121,3 +121,20 @@ test.each<[string, readonly PayablePiece[], Partial<Payer>, string, string]>([
     expect([first?.lines[0]?.choice, first?.state]).toEqual([choice, state]);
   },
 );
+
+test.each<[string, number, readonly PayablePiece[]]>([
+  [
+    "one of them is in dollars, which came at the rate of another day",
+    96.35,
+    [order("a", "2026-03-02", 12), { ...order("usd", "2026-03-03", 86.33), is_foreign: true }],
+  ],
+  ["of a small price more is kept than a usual share", 11.5, [order("a", "2026-03-02", 12)]],
+])("a payout of cards finds its invoices: %s", (_, amount, pieces) => {
+  const paid = { ...movement, amount, label: "VIR CARTEO PAYOUT" };
+  const payer: Payer = { ...unknownPayer, told: "other", kept: 0.02 };
+  const [first] = suggestionsFor({ pieces, payer }, paid);
+  expect(first?.lines.map(({ kind, choice }) => choice || kind)).toEqual([
+    ...pieces.map(({ id }) => id),
+    "FEE",
+  ]);
+});

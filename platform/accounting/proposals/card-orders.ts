@@ -10,6 +10,9 @@ import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./pr
 /** In days: a card is paid out after a week and its weekend at most. */
 const SLOWEST = 10;
 
+/** In cents: services keep them of each payment, beside their share. */
+const OF_EACH = 25;
+
 interface Run<Order> {
   readonly orders: readonly Order[];
   readonly fee: Cents;
@@ -20,7 +23,15 @@ interface Run<Order> {
  * ones that are open, less what he keeps and what he gave back to those who returned theirs.
  */
 export function proposeOrders(likely: Likely): readonly Proposal[] {
-  const { movement, movements, open, payable, payer, isTakings } = likely;
+  const orders = likely.payable.filter(isBilled);
+  const inEuros = orders.filter((one) => !one.is_foreign);
+  const found = ordersAmong(inEuros, likely);
+  // What came of dollars differs from their invoice by the rate of its day, which counts as a fee.
+  return found.length > 0 || inEuros.length === orders.length ? found : ordersAmong(orders, likely);
+}
+
+function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Proposal[] {
+  const { movement, movements, open, payer, isTakings } = likely;
   const { label, amount } = movement;
   // Who kept fees of invoices before pays out no less than who pays out a till.
   const isKnown = isTakings || payer.kept !== null;
@@ -38,10 +49,9 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
     (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
   const sold = add(toCents(amount), total(credits.map((one) => one.open)));
-  const waiting = payable
-    .filter((one) => isBilled(one) && !one.is_foreign)
+  const waiting = sales
     // One that is larger waits for somebody else's payment, and the next ones were paid before.
-    .filter((one) => toCents(one.open) * (1 - most) <= sold)
+    .filter((one) => toCents(one.open) * (1 - most) - OF_EACH <= sold)
     .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
   /** Between them one may wait for a transfer. */
@@ -121,8 +131,9 @@ export function runsFor<Order extends Pick<PayablePiece, "open">>(
       return sold >= paid;
     });
     const fee = subtract(sold, paid);
-    return to >= 0 && isUsualFee(fee, sold, most)
-      ? [{ orders: orders.slice(from, to + 1), fee }]
-      : [];
+    const run = orders.slice(from, to + 1);
+    // Of small prices these cents are more than a share.
+    const share = Math.max(0, fee - OF_EACH * run.length) as Cents;
+    return to >= 0 && isUsualFee(share, sold, most) ? [{ orders: run, fee }] : [];
   });
 }
