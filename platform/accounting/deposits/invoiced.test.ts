@@ -81,6 +81,58 @@ test.each([
   },
 );
 
+test.each([
+  ["CLIENT", "ACOMPTE", [300, 50], "Acompte F-1"],
+  ["CLIENT", "ACOMPTE", [354.55, 0], "Acompte versé"],
+  ["FOURNISSEUR", "FACTURE", [300, 50], "Acompte F-1"],
+  ["CLIENT", undefined, [], "Acompte versé"],
+] as const)(
+  "a meal with wine bears its VAT once, of which a deposit was taken off as one price (%s, billed as %s at 10 and 20 %%: %j)",
+  async (side, kind, billed, description) => {
+    const [us, other] = [{ nom: "Atelier Lumen" }, { nom: "Chantier du Port" }];
+    const paper = async (
+      nature: string,
+      month: number,
+      ttc: number,
+      nets: readonly number[],
+      less = {},
+    ) =>
+      desk.bring(`${nature}_${side}`, {
+        numero_facture: nature === "FACTURE" && month === 5 ? "F-2" : "F-1",
+        date_facture: `${desk.year}-0${month}-25`,
+        accounting_category: side === "CLIENT" ? "travaux" : "sous_traitance",
+        ...(side === "CLIENT" ? { sender: us, receiver: other } : { sender: other, receiver: us }),
+        montants: {
+          ttc,
+          has_taxes: true,
+          detail_ht: nets.map((montant_ht, place) => ({
+            montant_ht,
+            taux_tva: ["10.00", "20.00"][place],
+          })),
+        },
+        ...less,
+      });
+    const deposit = await pay(3, 390, side);
+    const first = kind && (await paper(kind, 3, 390, billed));
+    if (first) await deposit(first);
+    const final = await paper("FACTURE", 5, 1120, [800, 200], {
+      lignes_economiques: [
+        { montant_ht: 800, taux_tva: "10.00" },
+        { montant_ht: 200, taux_tva: "20.00" },
+        { description, montant_ttc: -390, accounting_category: "acompte_fournisseur" },
+      ],
+    });
+    if (!first) await deposit(final);
+    await (await pay(6, 730, side))(final);
+    await desk.approveAll();
+    expect(await desk.balances()).toEqual(
+      side === "CLIENT"
+        ? { 512: 1120, 704: -1000, 44571: -120 }
+        : { 512: -1120, 611: 1000, 44566: 120 },
+    );
+  },
+);
+
 test("a deposit's bill sells on its own once the invoice that took it off is taken back", async () => {
   const final: Paper = { number: "F-2", month: 5, ht: 4000, less: ["Acompte versé", 1000] };
   const { id: document_id } = await begin(final);

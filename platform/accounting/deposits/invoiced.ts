@@ -20,6 +20,7 @@ import {
   subtract,
   toCents,
 } from "../records/money";
+import { atRatesOf, byDeposit, netOf, priceOf } from "./billed-rates";
 import { takenOffAbroad } from "./foreign";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open";
 import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid";
@@ -38,6 +39,7 @@ interface Former {
   /** What it was the first to bill, without VAT. */
   readonly net: Cents;
   readonly total: Cents;
+  readonly lines: readonly AmountLine[];
 }
 
 interface Billed extends TakenOff {
@@ -48,8 +50,6 @@ interface Billed extends TakenOff {
   /** Theirs took it off before it came. */
   readonly isLate?: true;
 }
-
-const netOf = (lines: readonly AmountLine[]) => add(...lines.map(({ net }) => net));
 
 /** What was billed to this third party, or by it, until then; the last one first. */
 async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Promise<Former[]> {
@@ -82,6 +82,7 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
       isPaid: row.is_paid,
       net: netOf(facts.lines),
       total: facts.total,
+      lines: facts.lines,
     };
   });
 }
@@ -96,6 +97,18 @@ function comingTo(former: readonly Former[], sum: Cents): readonly Former[] {
     isNear(add(...former.slice(0, place + 1).map(({ net }) => net)), sum),
   );
   return former.slice(0, ends + 1);
+}
+
+/** The bills of a deposit that names none: one of its price, or all that no invoice took off yet. */
+function billsOf(
+  price: Cents,
+  former: readonly Former[],
+  open: ReadonlyMap<string, Cents>,
+): readonly Former[] {
+  const waiting = former.filter(({ id }) => open.has(id));
+  const same = [...waiting, ...former].find(({ total }) => isNear(total, price));
+  if (same) return [same];
+  return isNear(add(...waiting.map(({ total }) => total)), price) ? waiting : [];
 }
 
 /** Lines less a sum that was sold before, from the first one on; tells what it exceeds them by. */
@@ -130,6 +143,7 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   const { has_taxes } = Object(own.montants);
   const open = await depositsLeft(tx, piece);
   let spare = add(...open.values());
+  const takingOff = printed.lines.filter(takesOff);
   let lines = printed.lines.filter((line) => !takesOff(line));
   // Instalments of energy are payments of the bill that adds them up.
   if (printed.side === "purchase" && printed.category === "energie" && spare === 0) {
@@ -144,9 +158,17 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
   const invoices = new Set<Former>();
   let isNamed = true;
   let paid = noCents;
-  const deposits = printed.lines.filter(takesOff).flatMap((line) => {
-    const sum = negate(line.net);
-    const price = add(sum, negate(line.vat));
+  const deposits = byDeposit(takingOff).flatMap((read) => {
+    const price = negate(priceOf(read));
+    const named = former.filter(
+      ({ number }) => number && isNamedIn(read[0]?.description ?? "", number),
+    );
+    const bills = named.length > 0 ? named : billsOf(price, former, open);
+    const deposit = atRatesOf(
+      bills.flatMap((bill) => bill.lines),
+      read,
+    );
+    const sum = negate(netOf(deposit));
     const found = paymentsOf(
       price,
       payments.filter((one) => !taken.has(one.id)),
@@ -159,12 +181,9 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
     };
     // Its bill may come after it was told so: that one is asked about.
     if (isToldPaid && found.some(({ isOwn }) => isOwn)) return leaveToPayments();
-    const named = former.filter(
-      ({ number }) => number && isNamedIn(line.description ?? "", number),
-    );
     if (named.length === 0 && spare >= sum - rounding) {
       spare = subtract(spare, sum);
-      return line;
+      return deposit;
     }
     const meant = named.length > 0 ? named : comingTo(former, sum);
     // Another invoice took off the deposit of this sum: this one had no bill.
@@ -177,18 +196,22 @@ async function billedBefore(tx: Reader, piece: Piece): Promise<Billed | undefine
         .length > former.filter(({ isPaid, total }) => !isPaid && isNear(total, price)).length;
     if (named.length === 0 && found.length > 0 && (isUsed || isPaidApart)) return leaveToPayments();
     const billed = meant.filter(({ isDeposit }) => !isDeposit);
-    if (billed.length === 0) return line;
+    if (billed.length === 0) return deposit;
     for (const one of billed) invoices.add(one);
     isNamed &&= named.length > 0;
-    const ahead = add(...meant.map((one) => open.get(one.id) ?? noCents));
-    const { left, rest } = lessSold(lines, line, subtract(sum, ahead));
-    lines = left;
-    return { ...line, net: negate(add(ahead, rest)) };
+    let ahead = add(...meant.map((one) => open.get(one.id) ?? noCents));
+    return deposit.map((line) => {
+      const before = Math.min(ahead, -line.net) as Cents;
+      ahead = subtract(ahead, before);
+      const { left, rest } = lessSold(lines, line, subtract(negate(line.net), before));
+      lines = left;
+      return { ...line, net: negate(add(before, rest)) };
+    });
   });
-  if (invoices.size === 0 && paid === 0) return undefined;
+  if (invoices.size === 0 && isDeepStrictEqual(deposits, takingOff)) return undefined;
   const left = [...lines, ...deposits].filter(({ net }) => net !== 0);
   const data = invoiceData(left, has_taxes, add(printed.total, paid));
-  const answer = invoices.size > 0 ? "billed" : onlyPaid;
+  const answer = invoices.size === 0 && paid > 0 ? onlyPaid : "billed";
   return { answer, payments: [...taken], kept, invoices: [...invoices], data, isNamed };
 }
 
@@ -243,6 +266,7 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
     isPaid: false,
     net: sum,
     total: read.total ?? noCents,
+    lines,
   };
   const isNamed = named !== undefined;
   return { answer: "billed", payments: [], invoices: [invoice], data, isNamed, isLate: true };

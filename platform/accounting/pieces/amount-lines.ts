@@ -2,6 +2,7 @@ import { groupBy } from "../records/group";
 import {
   add,
   type Cents,
+  inProportion,
   negate,
   noCents,
   share,
@@ -148,32 +149,28 @@ function withAdvances(printed: PrintedAmounts): Counted {
     category === advanceCategory || (category === giftCards && printed.side === "sale");
   const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
     isPaidAhead(accounting_category) && (montant_ht ?? montant_ttc ?? 0) < 0;
-  const netOf = (line: EconomicLine) => {
-    const { montant_ht, montant_ttc = noCents, taux_tva, accounting_category } = line;
-    const usualRate = accounting_category === giftCards ? 0 : printed.detail_ht[0]?.taux_tva;
-    const vatRate = taux_tva ?? usualRate ?? rateBehind(printed) ?? 0;
-    const net = montant_ht ?? withoutVat(montant_ttc, vatRate, printed);
-    return { ...line, taux_tva: vatRate, montant_ht: net };
-  };
-  // Often its price with VAT is all that is printed of it.
-  const economicLines = printed.economicLines.map((line) => (isAdvance(line) ? netOf(line) : line));
+  const sold = printed.economicLines.filter((line) => !isAdvance(line));
+  const rates = ratesOf({ ...printed, economicLines: sold });
+  const economicLines = printed.economicLines.flatMap((line) =>
+    isAdvance(line) ? atRates(line, rates, printed) : line,
+  );
   const told = netLines({ ...printed, economicLines });
-  const taken = printed.economicLines.filter(isAdvance).map(netOf);
+  const taken = economicLines.filter(isAdvance);
   if (taken.length === 0 || told.some(({ category, net }) => isPaidAhead(category) && net < 0)) {
     return { ...printed, lines: withVat(told, printed), isDepositAlone: false };
   }
-  const nets = taken.map((line) => ({
+  const nets = taken.map(({ montant_ht = noCents, taux_tva = 0, ...line }) => ({
     description: line.description,
     category: line.accounting_category,
     ordered: line.ordered_category,
-    net: line.montant_ht,
-    vatRate: line.taux_tva,
+    net: montant_ht,
+    vatRate: taux_tva,
   }));
-  const advances = withVat(nets, { ...printed, tva: undefined });
-  const invoiced = {
-    ...printed,
-    economicLines: printed.economicLines.filter((line) => !isAdvance(line)),
-  };
+  const advances = asPriced(
+    withVat(nets, { ...printed, tva: undefined }),
+    printed.economicLines.filter(isAdvance),
+  );
+  const invoiced = { ...printed, economicLines: sold };
   const { ttc } = printed;
   // Without VAT the total may be all that is printed of them.
   const lines = withVat(netLines(invoiced), invoiced);
@@ -187,6 +184,56 @@ function withAdvances(printed: PrintedAmounts): Counted {
       invoiced.economicLines.length === 0 &&
       taken.some(({ accounting_category }) => accounting_category === advanceCategory),
   };
+}
+
+/** VAT on a net amount may be a cent beside the printed price, and that is what was paid. */
+function asPriced(
+  lines: readonly AmountLine[],
+  printed: readonly EconomicLine[],
+): readonly AmountLine[] {
+  const prices = printed.flatMap(({ montant_ttc }) => montant_ttc ?? []);
+  const difference = subtract(add(...prices), sumOf(lines));
+  const isRounded = Math.abs(difference) <= roundingTolerance;
+  return prices.length === printed.length && isRounded ? absorb(lines, difference) : lines;
+}
+
+interface AtRate {
+  readonly vatRate: number;
+  readonly net: Cents;
+}
+
+/** What an invoice sold at each rate of VAT. */
+function ratesOf(printed: PrintedAmounts): readonly AtRate[] {
+  const taxed = netLines(printed).filter(({ vatRate, net }) => vatRate > 0 && net > 0);
+  const byRate = groupBy(taxed, ({ vatRate }) => vatRate);
+  const usual = printed.detail_ht[0]?.taux_tva ?? rateBehind(printed) ?? 0;
+  return byRate.size === 0
+    ? [{ vatRate: usual, net: noCents }]
+    : [...byRate].map(([vatRate, lines]) => ({
+        vatRate,
+        net: add(...lines.map(({ net }) => net)),
+      }));
+}
+
+/** Often its price with VAT is all that is printed of a deposit, and holds all rates of its invoice. */
+function atRates(
+  line: EconomicLine,
+  rates: readonly AtRate[],
+  printed: PrintedAmounts,
+): readonly EconomicLine[] {
+  const { montant_ht, montant_ttc, taux_tva, accounting_category } = line;
+  const told = taux_tva ?? (accounting_category === giftCards ? 0 : undefined);
+  const own = told === undefined ? rates : [{ vatRate: told, net: noCents }];
+  const price = told === undefined || montant_ht === undefined ? montant_ttc : undefined;
+  const parts = inProportion(
+    price ?? montant_ht ?? noCents,
+    own.map(({ vatRate, net }) => (price === undefined ? net : net * (100 + vatRate))),
+  );
+  return own.map(({ vatRate }, place) => {
+    const part = parts[place] ?? noCents;
+    const net = price === undefined ? part : withoutVat(part, vatRate, printed);
+    return { ...line, taux_tva: vatRate, montant_ht: net };
+  });
 }
 
 function opposite(printed: PrintedAmounts): PrintedAmounts {

@@ -53,6 +53,20 @@ export function share(amount: Cents, percent: number): Cents {
   return (amount < 0 && rounded !== 0 ? -rounded : rounded) as Cents;
 }
 
+/** An amount in parts as large as these beside each other, which come to it to the cent. */
+export function inProportion(amount: Cents, sizes: readonly number[]): readonly Cents[] {
+  const whole = sizes.reduce((sum, size) => sum + size, 0);
+  let reached = 0;
+  let given = noCents;
+  return sizes.map((size, place) => {
+    reached += size;
+    const isLast = place === sizes.length - 1;
+    const part = subtract(isLast ? amount : share(amount, (100 * reached) / whole), given);
+    given = add(given, part);
+    return part;
+  });
+}
+
 const grouped = new Intl.NumberFormat("fr-FR", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
