@@ -15,3 +15,37 @@ test("the first invoice after a deposit sells what the deposit was for", async (
   expect(await books.rows(sql, [id])).toEqual([{ sold: "vente_produits_finis" }]);
   await books.close();
 });
+
+test("a deposit has the rate of those before it, whatever the till sells beside them", async () => {
+  const { books, bring, done, entriesOf, year } = await openBookkeeping();
+  const closing = {
+    date_facture: `${year}-03-09`,
+    accounting_category: "prestation_services",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+    montants: {
+      ttc: 230,
+      has_taxes: true,
+      detail_ht: [
+        { montant_ht: 100, taux_tva: "10.00" },
+        { montant_ht: 100, taux_tva: "20.00" },
+      ],
+    },
+  };
+  const deposit = async (vat_rate?: number) => {
+    const { id } = await done("invoice_action", "CREATE", {
+      buyer_name: "Emma Roche",
+      issue_date: `${year}-03-10`,
+      is_deposit: true,
+      accounting_category: "prestation_services",
+      lines: [{ description: "Emplacement", unit_price: 100, vat_rate }],
+    });
+    return (await entriesOf(String(id)))[0]?.lines;
+  };
+  await deposit(10);
+  for (const day of ["11", "12"]) {
+    await bring("FACTURE_CLIENT", { ...closing, date_facture: `${year}-03-${day}` });
+  }
+  expect(await deposit()).toContain("4458 -10");
+  await books.close();
+});
