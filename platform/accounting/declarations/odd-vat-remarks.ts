@@ -13,7 +13,7 @@ const words = {
   },
   depositsSold: {
     title: `Acomptes déduits de ventes, ${untoldDepositsMean}`,
-    way: "Si elle manque, leur TVA manque ici\u00a0: ajoutez-la, ou retirez l’acompte des lignes de la facture.",
+    way: "Si elle manque, leur TVA manque ici\u00a0: ajoutez-la, ou retirez l’acompte des lignes de la facture. Si une liste de ventes compte déjà cet acompte, ne laissez dans la facture que le reste.",
   },
   depositsAside: {
     title: "Acomptes payés, encore en attente alors que leur facture est là",

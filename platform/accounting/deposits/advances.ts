@@ -12,6 +12,7 @@ import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { isEnded } from "../records/stages";
 import { notCredited } from "./credited";
 import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open";
@@ -41,6 +42,8 @@ export async function advanceQuestions(
   isTotalPaid: () => Promise<boolean>,
 ): Promise<Raised[]> {
   const { read: facts } = piece;
+  // What a till counts was paid there and then.
+  if (facts.kind === "invoice" && isOfTill(facts.receiver?.name)) return [];
   const open = await openDeposits(tx, { ...piece, facts });
   const invoiced = facts.kind === "invoice" ? facts.total : undefined;
   if (open.length === 0 || invoiced === undefined) return [];

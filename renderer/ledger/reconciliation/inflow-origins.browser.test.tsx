@@ -29,7 +29,9 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
     [{ ...closing, state: "doubtful" }],
     ["Choisir des fichiers", "Ajouter"],
   ],
-  ["REMISE CB 0012", null, [], ["Choisir des fichiers"]],
+  // A guest who booked ahead, while the till is closed.
+  ["REMISE CB 0012", null, [], ["Choisir des fichiers", "Établir la facture"]],
+  ["REMISE CHEQUES 0012", null, [], ["Choisir des fichiers"]],
   ["VIR FLEURS DE LISE LOYER", null, [], ["Établir la facture", "Choisir des fichiers"]],
   // Last month's invoice, that was paid already.
   ["VIR LEA FOURNEL", "other", [], ["Établir la facture", "Ajouter", "Choisir des fichiers"]],

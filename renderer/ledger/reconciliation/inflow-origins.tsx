@@ -4,6 +4,7 @@ import type { Movement } from "../../../platform/accounting/proposals/known";
 import { isDoubtful, wholeLine } from "../../../platform/accounting/proposals/proposal";
 import {
   isOfService,
+  isOfTerminal,
   isRemittance,
   meansOf,
   saysAdvance,
@@ -39,7 +40,9 @@ export function InflowOrigins(props: {
 }) {
   const dialog = useDialog();
   const { movement } = props;
-  const isAdvance = saysAdvance(movement.label);
+  /** Guests book ahead by card, and no till counts that yet. */
+  const isTerminal = isOfTerminal(movement.label);
+  const isAdvance = isTerminal || saysAdvance(movement.label);
   const isCheque = meansOf(movement.label) === "cheque";
   /** Practices have no till: their program lists what each month brought. */
   const isInsurer = meansOf(movement.label) === "insurer";
@@ -52,7 +55,7 @@ export function InflowOrigins(props: {
     const { vatRate, lastInvoices } = props;
     if (vatRate === undefined || !lastInvoices) return;
     dialog.close();
-    announce("tolvo-write-invoice", invoiceFor(movement, vatRate, lastInvoices));
+    announce("tolvo-write-invoice", invoiceFor(movement, vatRate, lastInvoices, isAdvance));
   }
   function addReport() {
     dialog.close();
@@ -141,7 +144,7 @@ export function InflowOrigins(props: {
       <Show when={isCustomer()} fallback={<Sales />}>
         <Customer />
       </Show>
-      <Show when={isCustomer()} fallback={mayBeCustomer() && <Customer />}>
+      <Show when={isCustomer()} fallback={(mayBeCustomer() || isTerminal) && <Customer />}>
         <Sales />
       </Show>
       <Show when={props.hasPartners && !isRemittance(movement.label)}>

@@ -107,12 +107,12 @@ export function invoiceFor(
   { amount, label, operation_date }: Pick<Movement, "amount" | "label" | "operation_date">,
   usual_rate: number,
   last: LastInvoices,
+  is_deposit = saysAdvance(label),
 ): Fields {
   const isRent = saysRent(label) || typeof last.rent_rate === "number";
   // Of a dwelling, unless the last one had some.
   const vat_rate = isRent && usual_rate > 0 ? (last.rent_rate ?? 0) : usual_rate;
   const unit_price = priceWithin(toCents(amount), vat_rate);
-  const is_deposit = saysAdvance(label);
   // Who paid by card paid its fee too, and nobody knows yet how much that was.
   const isWhole = !isOfService(label);
   const description = is_deposit ? "Acompte" : "";
