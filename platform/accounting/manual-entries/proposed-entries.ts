@@ -149,7 +149,8 @@ export const missingCapital = ({ told, subscribed }: HeldCapital): Cents =>
 
 /**
  * What partners have paid in waits on their account (4561) until it is capital (101). That is the capital of the
- * statutes from the first day: what they still owe of it stands apart, and later payments settle that.
+ * statutes from the first day: what they still owe of it stands apart, and later payments settle that. Who pays more
+ * for new shares than they add to it pays a premium (104).
  */
 export function capitalEntry(balances: Balances, capital: HeldCapital, day: string): ProposedEntry {
   const paid = held(balances, /^4561/);
@@ -160,7 +161,9 @@ export function capitalEntry(balances: Balances, capital: HeldCapital, day: stri
   const ofCalled = settled(capital.called, beyond);
   const ofUncalled = settled(capital.uncalled, subtract(beyond, ofCalled));
   const isOwed = beyond < 0;
-  const subscribed = isOwed ? missing : add(missing, subtract(beyond, add(ofCalled, ofUncalled)));
+  const more = isOwed ? noCents : subtract(beyond, add(ofCalled, ofUncalled));
+  // While the settings name no new capital, nobody knows what it is.
+  const premium = add(missing, ofCalled, ofUncalled) > 0 ? more : noCents;
   return {
     type_od: "apport_capital",
     date_piece: day,
@@ -172,7 +175,8 @@ export function capitalEntry(balances: Balances, capital: HeldCapital, day: stri
       ...emptied(paid),
       { account: "4562", amount: negate(ofCalled) },
       { account: "109", amount: negate(isOwed ? beyond : ofUncalled) },
-      { account: "101", amount: negate(subscribed) },
+      { account: "101", amount: negate(add(missing, subtract(more, premium))) },
+      { account: "104", amount: negate(premium) },
     ]),
   };
 }

@@ -114,10 +114,13 @@ function capital(year: Year): Operation[] {
     paid > 0
       ? `${formatAmount(paid)} versés par les associés ne comptent pas encore dans le capital (compte 4561).`
       : `Les comptes montrent ${formatAmount(toCents(known.subscribed))} de capital.`;
+  const entry = capitalEntry(balances, known, ended ? exercise.end_date : facts.today);
   const rest =
     owed > 0
       ? ` Sur les ${formatAmount(toCents(known.told ?? 0))} des statuts, il manque ${formatAmount(owed)}\u00a0: ce qui reste à verser va au compte 109, ou 4562 si la société l’a déjà appelé.`
-      : "";
+      : entry.lignes?.some(({ compte }) => compte === "104")
+        ? ` Ce qui dépasse les ${formatAmount(toCents(known.told ?? 0))} des statuts est une prime d’émission (compte 104).`
+        : "";
   return [
     {
       family: "closing_operations.pass_capital",
@@ -126,7 +129,7 @@ function capital(year: Year): Operation[] {
       summary: `${waits}${rest}`,
       impact: "Le bilan montre le capital inscrit dans les statuts.",
       dueDate: exercise.due_date,
-      entry: capitalEntry(balances, known, ended ? exercise.end_date : facts.today),
+      entry,
     },
   ];
 }

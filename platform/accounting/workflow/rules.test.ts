@@ -530,7 +530,9 @@ const capitalOf = (told: number | null, subscribed = 0, uncalled = 0, called = 0
 test.each([
   ["no capital in the settings", capitalOf(null), 2000, { 101: -2000 }],
   ["all of it", capitalOf(2000), 2000, { 101: -2000 }],
-  ["more than the statutes", capitalOf(1500), 2000, { 101: -2000 }],
+  ["a premium for new shares", capitalOf(12_500, 10_000), 250_000, { 101: -2500, 104: -247_500 }],
+  ["that beside what was owed", capitalOf(3000, 3000, 500), 2000, { 109: -500, 104: -1500 }],
+  ["more than the statutes name as yet", capitalOf(1500, 1500), 2000, { 101: -2000 }],
   ["a part", capitalOf(10_000), 2000, { 109: 8000, 101: -10_000 }],
   ["a part of the rest", capitalOf(10_000, 10_000, 8000), 2000, { 109: -2000 }],
   [
