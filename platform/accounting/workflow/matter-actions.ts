@@ -22,7 +22,7 @@ const actions = {
     one: "relevé mensuel manque",
     several: "relevés mensuels manquent",
     impact:
-      "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore. Après un mois sans mouvement, le relevé suivant suffit.",
+      "Les relevés montrent ce qui a été payé, et ce dont la pièce manque encore. Après un mois sans mouvement, le relevé suivant suffit. Compte fermé\u00a0? Désactivez-le dans les paramètres.",
   },
   "statements.unjoined": {
     family: "workflow.resolve_documents",
