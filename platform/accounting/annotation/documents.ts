@@ -212,7 +212,7 @@ export const documentSchemas = {
     paid_later: {
       ...number,
       description:
-        "Sold on account (« en compte »), as a till closing prints it: customers pay once it is billed. What members' banks are asked for (« prélèvements ») is none of these.",
+        "Sold on account (« en compte »), as a till closing prints it: customers pay once it is billed. What members' banks are asked for (« prélèvements »), or what insurers pay (« tiers payant »), is none of these.",
       visible_when: ofTill,
     },
     accounting_category: reference("AccountingCategory"),
