@@ -29,15 +29,17 @@ export async function isImport(tx: Reader, facts: Facts): Promise<boolean> {
   return other === undefined;
 }
 
-/** Whoever told it of a subscription isn't asked again each month: the last answer goes on while all is as it was. */
+/**
+ * Whoever told it of a subscription, or of a customer overseas, isn't asked again each month: the last answer goes on
+ * while all is as it was.
+ */
 export async function treatAsBefore(
   tx: Transaction,
   piece: Piece,
   chargesVat: boolean,
 ): Promise<boolean> {
   const { id, facts, read, data, thirdPartyId, answers } = piece;
-  const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
-  if (!isPurchase || !thirdPartyId || answers.tva_treatment_undetermined) return false;
+  if (facts.kind !== "invoice" || !thirdPartyId || answers.tva_treatment_undetermined) return false;
   if (vatQuestions(facts, chargesVat, undefined).length === 0) return false;
   const about = subjectOf("tva_treatment_undetermined", read);
   if (facts.variant === "advance" && (await isImport(tx, facts))) {
@@ -47,16 +49,17 @@ export async function treatAsBefore(
     await remember(tx, id, "tva_treatment_undetermined", told);
     return true;
   }
-  const last = await tx.first<{ answer: string }>(
-    `SELECT told->>'answer' AS answer
+  const last = await tx.first<{ answer: string; operation: string | null }>(
+    `SELECT told->>'answer' AS answer, jsonb_path_query_first(told,
+       '$.data.fiscal_categories[*] ? (@.category_type == "type_operation_tva").value') #>> '{}' AS operation
      FROM document CROSS JOIN LATERAL (SELECT metadata #> '{answers,tva_treatment_undetermined}' AS told) AS given
      WHERE third_party_id = $1 AND id <> $2 AND told->'about' = $3::jsonb AND counts(document)
      ORDER BY doc_date DESC, created_at DESC LIMIT 1`,
     [thirdPartyId, id, json(about)],
   );
   if (last?.answer !== "usual" && last?.answer !== "exempt") return false;
-  const { answer } = last;
-  const told = answer === "usual" ? owedByBuyer : withOperation(data, untaxed);
+  const { answer, operation } = last;
+  const told = operation ? withOperation(data, operation) : owedByBuyer;
   await remember(tx, id, "tva_treatment_undetermined", { answer, about, data: told });
   return true;
 }

@@ -335,6 +335,38 @@ test("the VAT of a foreign subscription is asked about once, until something abo
   expect(await asked(await bill("08", { accounting_category: "petit_materiel" }))).toContain("TVA");
 });
 
+test.each([
+  ["CH", "usual", "prestation_services", "prestation_etranger"],
+  ["CH", "usual", "vente_marchandises", "export_hors_ue"],
+  ["BE", "exempt", "prestation_services", "autres_non_imposables"],
+])(
+  "a customer in %s is asked about once, and each invoice stands in the same box: %s, %s",
+  async (country_code, action, accounting_category, operation) => {
+    const sell = (month: string) =>
+      desk.bring("FACTURE_CLIENT", {
+        numero_facture: `${country_code}-${accounting_category}-${month}`,
+        date_facture: `${desk.year}-${month}-12`,
+        accounting_category,
+        sender: us,
+        receiver: { nom: `Alpina ${accounting_category}`, country_code },
+        montants: { ttc: 900, has_taxes: false },
+      });
+    const first = await sell("06");
+    await answer(first, "tva_treatment_undetermined", { action });
+    const next = await sell("07");
+    expect((await desk.questionsOf(next)).map(({ code }) => code)).not.toContain(
+      "tva_treatment_undetermined",
+    );
+    const told = await desk.books.rows(
+      `SELECT DISTINCT fiscal_metadata->>'type_operation_tva' AS operation
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE source_doc_id = ANY ($1) AND account_code LIKE '70%'`,
+      [[first, next]],
+    );
+    expect(told).toEqual([{ operation }]);
+  },
+);
+
 test("what a web shop sent abroad beside its taxed sales is told once as exported", async () => {
   const report = (month: string, description = "Ventes du site") =>
     desk.bring("FACTURE_CLIENT", {
