@@ -239,7 +239,7 @@ export const documentSchemas = {
         accounting_category: reference("AccountingCategory"),
       }),
       description:
-        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold. `montants` keeps the totals printed above it, or the rest where nothing else is printed. Instalments of energy or water that were debited are payments, and a guarantee held back is still owed: they get no line.",
+        "A deposit taken off the invoice, of a purchase or a sale, is a line below zero with the category acompte_fournisseur, beside the lines of what was sold: its price as printed (`montant_ttc` where that holds the VAT), and a rate only where one stands beside it. `montants` keeps the totals printed above it, or the rest where nothing else is printed. Instalments of energy or water that were debited are payments, and a guarantee held back is still owed: they get no line.",
     },
     ...expenseDetails,
     fiscal_categories: fiscalFacts,

@@ -87,17 +87,18 @@ test("the books of another program go on here", async () => {
     `${capital}4000,00|||20250102||\nRAN|Nouveaux|1|20200101|${capital}1000,00|||20250102||`,
   );
   const later = `${parted.replaceAll("|2|", "|12|")}
-OD|Divers|4|YYYY0301|627|Frais|||X|YYYY0301|Frais|9,00|0,00|||||
-OD|Divers|4|YYYY0301|455100|Compte courant|||X|YYYY0301|Frais|0,00|9,00|||||`;
+OD|Divers|4|YYYY0301|275000|Cautions|||X|YYYY0301|Caution|9,00|0,00|||||
+OD|Divers|4|YYYY0301|455100|Compte courant|||X|YYYY0301|Caution|0,00|9,00|||||`;
   expect(await bring("d.txt", later, "DIFF")).toMatchObject({
     status: "OK",
     imported_lines: 2,
     to_check: [expect.stringContaining("a déjà ses à-nouveaux")],
   });
   expect(await entries()).toHaveLength(4);
-  // What the manager paid before and what he gets back here meet on one account.
-  const partners = "SELECT account_code FROM journal_entry_line WHERE account_code LIKE '455%'";
-  expect(await desk.books.rows(partners)).toEqual([{ account_code: "455" }]);
+  // What the manager or the company paid before, and what they get back here, meet on one account.
+  const paid =
+    "SELECT account_code FROM journal_entry_line WHERE account_code ~ '^(275|455)' ORDER BY 1";
+  expect(await desk.books.rows(paid)).toEqual([{ account_code: "275" }, { account_code: "455" }]);
   expect(await bring("d2.txt", `${later}\n`, "DIFF")).toMatchObject({ imported_lines: 0 });
 
   const output_path = join(desk.books.folder, "..", "back.txt");

@@ -86,7 +86,11 @@ export async function withOurAccounts(
   tx: Transaction,
   lines: readonly FileLine[],
 ): Promise<FileLine[]> {
-  const chart = await tx.all<{ code: string }>("SELECT code FROM ref_account");
+  // The chart has fixed assets a second time, with a zero (2750 beside 275): only who was booked there goes on so.
+  const chart = await tx.all<{ code: string }>(
+    `SELECT code FROM ref_account
+     WHERE code !~ '^2..0$' OR EXISTS (SELECT FROM journal_entry_line WHERE account_code = code)`,
+  );
   const codes = new Set(chart.map(({ code }) => code));
   const ours = (account: string): string | undefined => {
     if (codes.has(account)) return account;

@@ -178,7 +178,7 @@ const actions = {
     one: "pièce n’est pas entièrement réglée",
     several: "pièces ne sont pas entièrement réglées",
     impact:
-      "Le règlement sera rapproché à son arrivée\u00a0: d’ici là, la somme reste due. Après un remboursement, c’est un avoir qui la solde.",
+      "Le règlement sera rapproché à son arrivée\u00a0: d’ici là, la somme reste due. Après un remboursement, c’est un avoir qui la solde\u00a0; la facture d’un acompte rendu se contrepasse.",
     watched: true,
   },
   "pieces.overpaid": {
