@@ -695,7 +695,7 @@ test("an answer that the books took and ask about again comes back as they read 
   await button("Valider").click();
   await vi.waitFor(() => expect(changes).toHaveLength(1));
   rewrite({ montants: { ttc: 240 } });
-  await expect.element(total).toHaveValue("240");
+  await expect.element(total).toHaveValue("240,00");
 });
 
 test("an answer outlives its folded question, but not for when the books ask again", async () => {
@@ -716,12 +716,12 @@ test("an answer outlives its folded question, but not for when the books ask aga
   const total = page.getByLabelText("Montant TTC");
   await total.fill("250");
   for (const _ of ["folded", "open again"]) await button(/Une question/).click();
-  await expect.element(total).toHaveValue("250");
+  await expect.element(total).toHaveValue("250,00");
   await button("Valider").click();
   await expect.element(button(/Une question/)).not.toBeInTheDocument();
   blockings.push(asked);
   rewrite({ montants: { ttc: 120 } });
-  await expect.element(total).toHaveValue("120");
+  await expect.element(total).toHaveValue("120,00");
 });
 
 test("a list of answers stays open while somebody else changes the piece", async () => {

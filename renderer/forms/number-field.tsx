@@ -1,5 +1,5 @@
 import { createSignal, Show, splitProps } from "solid-js";
-import { parseTypedAmount } from "../tables/amount";
+import { parseTypedAmount, parseTypedNumber } from "../tables/amount";
 import { TypedInput, type TypedInputProps } from "./typed-input";
 import "./number-field.css";
 
@@ -16,7 +16,10 @@ interface NumberFieldProps extends Omit<TypedInputProps, "value" | "onType" | "o
 }
 
 const writeNumber = (value: number) => String(value).replace(".", ",");
-const readNumber = (text: string) => (text.trim() === "" ? 0 : parseTypedAmount(text));
+const readNumber = (text: string, unit?: string) => {
+  if (text.trim() === "") return 0;
+  return (unit === "%" ? parseTypedNumber : parseTypedAmount)(text);
+};
 
 /** A number as people type it, told as soon as the text means one. */
 export function NumberField(props: NumberFieldProps) {
@@ -38,7 +41,7 @@ export function NumberField(props: NumberFieldProps) {
         value={(own.write ?? writeNumber)(own.value)}
         data-invalid={isReadable() ? undefined : "true"}
         onType={(text) => {
-          const number = (own.read ?? readNumber)(text);
+          const number = own.read ? own.read(text) : readNumber(text, input.unit);
           setReadable(number !== undefined);
           if (number !== undefined) own.onNumber(number);
         }}

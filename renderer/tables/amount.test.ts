@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import { asWritten, formatAmount, parseTypedAmount } from "./amount";
+import {
+  asWritten,
+  formatAmount,
+  parseTypedAmount,
+  parseTypedNumber,
+  parseTypedPrice,
+} from "./amount";
 
 test.each([
   [1234.5, "1\u202f234,50"],
@@ -28,7 +34,13 @@ test.each([
   [",5", 0.5],
   ["5,", 5],
   ["+3", 3],
-  ["1.234,5", undefined],
+  ["1.234,5", 1234.5],
+  ["\u221212.500", -12_500],
+  ["1.000.000 €", 1_000_000],
+  ["12.50", 12.5],
+  ["0.125", 0.125],
+  ["1234.567", 1234.567],
+  ["12.500.50", undefined],
   ["-", undefined],
   ["", undefined],
   ["1\u202f234,56\u00a0€", 1234.56],
@@ -38,7 +50,14 @@ test.each([
   expect(parseTypedAmount(text)).toBe(amount);
 });
 
+test("three decimals are thousands of an amount, decimals of a rate, and either of a price", () => {
+  const readings = [parseTypedAmount, parseTypedNumber, parseTypedPrice];
+  expect(readings.map((read) => read("1.085"))).toEqual([1085, 1.085, undefined]);
+  expect(readings.map((read) => read("1,085"))).toEqual([1.085, 1.085, 1.085]);
+});
+
 test.each([
+  ["12.500", "12\u202f500,00"],
   ["1200", "1\u202f200,00"],
   ["1 200,5 €", "1\u202f200,50"],
   // Two amounts, typed one behind the other.

@@ -44,13 +44,29 @@ export function formatFigure(value: unknown): string {
   return Number.isNaN(figure) ? "" : exact(figure);
 }
 
-/** An amount as people type or paste it: "1 234,56 €", "-12.3", ",5". */
-export function parseTypedAmount(text: string): number | undefined {
-  // Only at the end: "12€50" isn't 1250.
-  const plain = text.replace(/\s/g, "").replace(/€$/, "").replace("\u2212", "-").replace(",", ".");
-  const amount = readDecimal(plain);
-  return Number.isFinite(amount) ? amount : undefined;
+/** Only at the end: "12€50" isn't 1250. */
+const withoutSigns = (text: string) =>
+  text.replace(/\s/g, "").replace(/€$/, "").replace("\u2212", "-");
+
+/** A number as people type or paste it, such as a rate: "1 234,56", "-12.3", ",5". */
+export function parseTypedNumber(text: string): number | undefined {
+  const number = readDecimal(withoutSigns(text).replace(",", "."));
+  return Number.isFinite(number) ? number : undefined;
 }
+
+const thousands = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/;
+
+/** An amount in whole cents: these have two digits, so that "12.500" can only mean thousands. */
+export function parseTypedAmount(text: string): number | undefined {
+  const plain = withoutSigns(text);
+  return parseTypedNumber(thousands.test(plain) ? plain.replaceAll(".", "") : plain);
+}
+
+/** What one piece or litre costs may have three decimals: "2.000" could be either, and is asked about. */
+export const isDoubtfulPrice = (text: string) => /^[1-9]\d{0,2}\.\d{3}$/.test(withoutSigns(text));
+
+export const parseTypedPrice = (text: string) =>
+  isDoubtfulPrice(text) ? undefined : parseTypedAmount(text);
 
 /** What was typed, the way every screen writes an amount; what is none stays as it is. */
 export function asWritten(text: string): string {

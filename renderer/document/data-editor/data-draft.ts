@@ -3,7 +3,7 @@ import { chargesFrenchVat } from "../../../platform/accounting/records/third-par
 import { hasEntityFieldValue } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath, hasPathOverlap } from "../../forms/schema/field-path";
 import { type Fields, isRecord, listOf, recordOf, textOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { parseTypedNumber } from "../../tables/amount";
 
 /** One field that was changed and isn't saved yet. */
 export interface Edit {
@@ -80,7 +80,7 @@ export function changeField(
 }
 
 const number = (value: unknown) =>
-  value === undefined || value === null || value === "" ? 0 : parseTypedAmount(String(value));
+  value === undefined || value === null || value === "" ? 0 : parseTypedNumber(String(value));
 
 /** What the lines add up to; whoever owes the VAT himself isn't billed for it. */
 function totalWithTax(data: Fields): number | undefined {

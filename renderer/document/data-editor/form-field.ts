@@ -2,13 +2,13 @@ import type { EntityFieldConfig, SelectOption } from "../../forms/entities/entit
 import {
   formatEntityFieldValue,
   hasEntityFieldValue,
+  readFigure,
   unreadable,
 } from "../../forms/entities/form-values";
 import { draftPathKey, type FieldPath } from "../../forms/schema/field-path";
 import { annotationValueLabel } from "../../forms/schema/labels";
 import type { SchemaField } from "../../forms/schema/schema-fields";
 import { type Fields, isRecord, joined, listOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
 import { type DataDraft, valueAt } from "./data-draft";
 
 const widgets = {
@@ -73,10 +73,13 @@ export function isRequired({ key, required }: SchemaField, beside: Fields): bool
 }
 
 /** What was typed, as the data hold it; a text that is no number stays until it is put right. */
-export function readTyped({ type, itemFields = [] }: SchemaField, value: unknown): unknown {
+export function readTyped(field: SchemaField, value: unknown): unknown {
+  const { type, itemFields = [] } = field;
   if (value === "") return null;
   if (type === "boolean" && (value === "true" || value === "false")) return value === "true";
-  if (type === "number" && typeof value === "string") return parseTypedAmount(value) ?? value;
+  if (type === "number" && typeof value === "string") {
+    return readFigure(formField(field), value) ?? value;
+  }
   if (type !== "array") return value;
   const byKey = new Map(itemFields.map((field) => [field.key, field]));
   return listOf<Fields>(value).map((row) =>
@@ -140,7 +143,7 @@ function* wrongTexts(
   value: unknown,
   path: FieldPath,
 ): Iterable<readonly [string, readonly string[]]> {
-  const reason = field && unreadable(widgets[field.type], value);
+  const reason = field && unreadable(formField(field), value);
   if (reason) yield [draftPathKey(path), [`${field.title}\u00a0: ${reason}`]];
   for (const [position, row] of listOf<Fields>(value).entries()) {
     for (const item of field?.itemFields ?? []) {

@@ -17,7 +17,7 @@ import { SettingsRow } from "../../kit/settings-row/settings-row";
 import { TolvoTag } from "../../kit/tag/tag";
 import { showToast } from "../../kit/toast/toast";
 import type { Tone } from "../../kit/tone";
-import { formatAmount, parseTypedAmount } from "../../tables/amount";
+import { formatAmount, parseTypedNumber } from "../../tables/amount";
 import { percentOf, shares } from "./shares";
 
 interface QualificationSectionProps {
@@ -118,7 +118,7 @@ export function QualificationSection(props: QualificationSectionProps) {
 
   /** Sends what is chosen: as the answer to the open question, or as a correction. */
   async function send() {
-    const percent = parseTypedAmount(typedRate() || "0");
+    const percent = parseTypedNumber(typedRate() || "0");
     const isWrong = !isBracket() && percent === undefined;
     if (isWrong && props.isPending) return tellFailure("Taux invalide");
     const memo = canKeep() ? isKept() : false;
@@ -159,7 +159,7 @@ export function QualificationSection(props: QualificationSectionProps) {
   function leaveRate() {
     const typed = chosen().rate;
     if (typed === undefined) return;
-    const percent = Math.min(Math.max(parseTypedAmount(typed || "0") ?? Number.NaN, 0), 100);
+    const percent = Math.min(Math.max(parseTypedNumber(typed || "0") ?? Number.NaN, 0), 100);
     if (!Number.isNaN(percent)) change({ rate: withComma(percent) });
     if (props.isPending) return;
     // The same rate again is no choice: a chosen one holds against all later rules.

@@ -1,7 +1,7 @@
 import type { DocumentRecord } from "../../../platform/accounting/records/pieces";
 import type { Qualification } from "../../../platform/accounting/records/qualification";
 import { amountCents } from "../../ledger/records/amounts";
-import { parseTypedAmount } from "../../tables/amount";
+import { parseTypedNumber } from "../../tables/amount";
 
 /** Rates up to 1 are parts of one, and 1 is the whole. A home office may count for 12.5 %. */
 export const percentOf = (rate: number) => (rate <= 1 ? Math.round(rate * 10_000) / 100 : rate);
@@ -12,7 +12,7 @@ export function shares(
   known: Pick<Qualification, "parts" | "deductible_amount" | "non_deductible_amount">,
   rate: string | undefined,
 ): { readonly deductible: number | null; readonly rest: number | null } {
-  const percent = rate === undefined ? undefined : parseTypedAmount(rate || "0");
+  const percent = rate === undefined ? undefined : parseTypedNumber(rate || "0");
   if (known.parts?.length || percent === undefined || amount === null) {
     return { deductible: known.deductible_amount, rest: known.non_deductible_amount };
   }

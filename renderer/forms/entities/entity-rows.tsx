@@ -3,7 +3,6 @@ import { useDatabase } from "../../data/context";
 import { told } from "../../foundation/plural";
 import { type Fields, isSame } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
-import { parseTypedAmount } from "../../tables/amount";
 import type { CompanySearchResult } from "../company-search/search";
 import { DeleteButton } from "../delete-button";
 import { tellFailure } from "../failure";
@@ -17,6 +16,7 @@ import {
   hasEntityFieldValue,
   isFieldVisible,
   nestData,
+  sentValue,
   thirdPartyFields,
   unreadable,
 } from "./form-values";
@@ -110,9 +110,9 @@ export function EntityFieldRows(props: EntityFieldRowsProps) {
   }
   function leave(field: EntityFieldConfig, value: unknown) {
     const { key } = field;
-    const reason = unreadable(field.type, value);
+    const reason = unreadable(field, value);
     if (reason) return tell(key, `${field.label}\u00a0: ${reason}`);
-    const read = readField(field, value);
+    const read = sentValue(field, value);
     const changed = { [key]: read };
     async function bring(isSeen: boolean): Promise<void> {
       const there = stored()[key];
@@ -194,12 +194,6 @@ function StoredRow(props: { readonly field: EntityFieldConfig; readonly value: u
   const shown = () =>
     props.field.source ? findSelectOption(known.value() ?? [], props.value)?.label : props.value;
   return <ReadOnlyRow field={props.field} value={shown()} />;
-}
-
-/** As the books take it. */
-function readField({ type }: EntityFieldConfig, value: unknown): unknown {
-  if (!hasEntityFieldValue(value)) return null;
-  return type === "number" ? parseTypedAmount(String(value)) : value;
 }
 
 /** A nested record travels whole: its other members would be lost. */

@@ -6,13 +6,13 @@ import { Combobox } from "../../kit/select/combobox";
 import { Select } from "../../kit/select/select";
 import { Switch } from "../../kit/switch/switch";
 import type { Tone } from "../../kit/tone";
-import { formatFigure } from "../../tables/amount";
+import { asWritten, formatFigure } from "../../tables/amount";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
 import { expenseWords } from "../schema/expense-words";
 import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
-import { hasEntityFieldValue, isAmountField } from "./form-values";
+import { hasEntityFieldValue, isAmountField, isPriceField } from "./form-values";
 import { KnownText } from "./known-text";
 import { findSelectOption } from "./select-option";
 import { SettingsLink } from "./settings-link";
@@ -153,8 +153,10 @@ type Naming = Pick<JSX.AriaAttributes, "aria-labelledby" | "aria-label">;
 
 const withComma = (number: string) => number.replace(".", ",");
 
+/** An amount shows what was understood of it once it is left. */
 function writtenText(field: EntityFieldConfig, value: unknown): string {
-  if (typeof value !== "number") return textOf(value);
+  const isAmount = field.type === "number" && isAmountField(field) && !isPriceField(field);
+  if (typeof value !== "number") return isAmount ? asWritten(textOf(value)) : textOf(value);
   return isAmountField(field) ? formatFigure(value) : withComma(String(value));
 }
 

@@ -1,10 +1,16 @@
 import { readDay } from "../../../platform/accounting/records/days";
 import { counted } from "../../foundation/plural";
 import { type Fields, isRecord, isSame, listOf } from "../../foundation/values";
-import { formatFigure, parseTypedAmount } from "../../tables/amount";
+import {
+  formatFigure,
+  isDoubtfulPrice,
+  parseTypedAmount,
+  parseTypedNumber,
+  parseTypedPrice,
+} from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
-import type { EntityFieldConfig, FieldWidget } from "./entity-config";
+import type { EntityFieldConfig } from "./entity-config";
 
 /** Whether there is anything to show or to send; 0 and false are answers. */
 export function hasEntityFieldValue(value: unknown): boolean {
@@ -63,6 +69,17 @@ export function buildInitialValues(fields: readonly EntityFieldConfig[], record:
 export const isAmountField = ({ isAmount, placeholder }: EntityFieldConfig) =>
   isAmount || placeholder === "0.00";
 
+/** Of one piece or litre: some have more than two decimals. */
+export const isPriceField = ({ key }: Pick<EntityFieldConfig, "key">) =>
+  key === "unit_price" || key === "prix_unitaire";
+
+/** A typed number, as the books take it; nothing for what means none. */
+export function readFigure(field: EntityFieldConfig, value: unknown): number | undefined {
+  if (typeof value === "number") return value;
+  if (isPriceField(field)) return parseTypedPrice(String(value));
+  return (isAmountField(field) ? parseTypedAmount : parseTypedNumber)(String(value));
+}
+
 export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Fields): boolean {
   if (!visibleWhen) return true;
   const value = values[visibleWhen.key] ?? null;
@@ -71,10 +88,13 @@ export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Field
 }
 
 /** Why a typed text can't be sent as it stands. */
-export function unreadable(type: FieldWidget, value: unknown): string | undefined {
+export function unreadable(field: EntityFieldConfig, value: unknown): string | undefined {
   if (typeof value !== "string" || !hasEntityFieldValue(value)) return undefined;
-  if (type === "number" && parseTypedAmount(value) === undefined) return "nombre invalide";
-  return type === "date" && !readDay(value.slice(0, 10)) ? "date illisible" : undefined;
+  if (field.type === "number" && readFigure(field, value) === undefined) {
+    if (!isDoubtfulPrice(value)) return "nombre invalide";
+    return `écrivez ${value.replace(".", "")} ou ${value.replace(".", ",")}`;
+  }
+  return field.type === "date" && !readDay(value.slice(0, 10)) ? "date illisible" : undefined;
 }
 
 /** What is wrong with a form, and in which field: ["lignes", "1", "compte"] is a cell of a line. */
@@ -101,7 +121,7 @@ export function validateFields(
       if (field.required && !hasEntityFieldValue(value)) {
         return { text: `Le champ "${label}" est requis`, place: [key], missing: label };
       }
-      const reason = unreadable(field.type, value);
+      const reason = unreadable(field, value);
       if (reason) return { text: `"${label}"\u00a0: ${reason}`, place: [key] };
     }
   }
@@ -122,7 +142,7 @@ function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldPr
       if (column.required && !hasEntityFieldValue(value)) {
         return { text: `"${column.label}" requis (ligne ${index + 1})`, place };
       }
-      const reason = unreadable(column.type, value);
+      const reason = unreadable(column, value);
       if (reason) return { text: `"${column.label}"\u00a0: ${reason} (ligne ${index + 1})`, place };
     }
   }
@@ -130,20 +150,18 @@ function lineProblem(field: EntityFieldConfig, rows: readonly Fields[]): FieldPr
 }
 
 /** A typed text as the books take it. */
-function sent(field: EntityFieldConfig, value: unknown): unknown {
+export function sentValue(field: EntityFieldConfig, value: unknown): unknown {
   if (!hasEntityFieldValue(value)) return null;
-  return field.type === "number" ? parseTypedAmount(String(value)) : value;
+  return field.type === "number" ? readFigure(field, value) : value;
 }
 
 /** A value as one reads it. */
-export function formatEntityFieldValue(
-  { type, options, otherLabel = String }: EntityFieldConfig,
-  value: unknown,
-): string {
+export function formatEntityFieldValue(field: EntityFieldConfig, value: unknown): string {
+  const { type, options, otherLabel = String } = field;
   if (!hasEntityFieldValue(value)) return "—";
   if (type === "boolean") return value ? "Oui" : "Non";
   if (type === "date")
-    return unreadable(type, value) ? String(value) : formatDisplay(String(value).slice(0, 10));
+    return unreadable(field, value) ? String(value) : formatDisplay(String(value).slice(0, 10));
   if (type === "number") return formatFigure(value);
   if (type === "lines") return counted(listOf(value).length, "ligne");
   return options?.find((option) => option.value === String(value))?.label ?? otherLabel(value);
@@ -160,7 +178,7 @@ const sentLine = (field: EntityFieldConfig, row: Fields, values: Fields): Fields
       .map((column) => {
         const value = row[column.key];
         const meant = hasEntityFieldValue(value) ? value : values[column.usual ?? ""];
-        return [column.key, sent(column, meant)];
+        return [column.key, sentValue(column, meant)];
       }),
   ]);
 
@@ -171,7 +189,7 @@ function meant(field: EntityFieldConfig, value: unknown): unknown {
     const columns = field.fields ?? [];
     return countedLines(field, value).map((row) => columns.map((one) => meant(one, row[one.key])));
   }
-  return hasEntityFieldValue(value) ? String(sent(field, value) ?? value) : null;
+  return hasEntityFieldValue(value) ? String(sentValue(field, value) ?? value) : null;
 }
 
 export const meansSame = (field: EntityFieldConfig, one: unknown, other: unknown) =>
@@ -233,7 +251,7 @@ export function collectData(fields: readonly EntityFieldConfig[], values: Fields
       field.key,
       field.type === "lines"
         ? countedLines(field, values[field.key]).map((row) => sentLine(field, row, values))
-        : sent(field, values[field.key]),
+        : sentValue(field, values[field.key]),
     ]),
   );
 }
@@ -246,7 +264,9 @@ export const typedText = (fields: readonly EntityFieldConfig[], values: Fields):
       const value = values[key];
       if (!hasEntityFieldValue(value)) return [];
       if (type === "lines") return listOf<Fields>(value).map((row) => typedText(columns, row));
-      if (type === "number") return [`${label} ${String(value).replace(".", ",")}`];
+      if (type === "number") {
+        return [`${label} ${typeof value === "number" ? String(value).replace(".", ",") : value}`];
+      }
       if (type === "date") return [`${label} ${formatEntityFieldValue(field, value)}`];
       return type === "text" ? [`${label} ${value}`] : [];
     })

@@ -8,12 +8,14 @@ import {
   isInUnion,
 } from "../../../platform/accounting/records/third-parties";
 import { type Fields, listOf, sameList } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { parseTypedNumber, parseTypedPrice } from "../../tables/amount";
 import { hasEntityFieldValue } from "./form-values";
 
-/** An amount, what stands for an empty field, or nothing for half a number. */
-const read = (value: unknown, usual: number) =>
-  hasEntityFieldValue(value) ? parseTypedAmount(String(value)) : usual;
+/** A number, what stands for an empty field, or nothing for half a number. */
+function read(value: unknown, usual: number, parse = parseTypedNumber): number | undefined {
+  if (typeof value === "number") return value;
+  return hasEntityFieldValue(value) ? parse(String(value)) : usual;
+}
 
 const rateOf = (typed: unknown, charges_vat: unknown, usual: unknown) =>
   read(typed, charges_vat === false ? 0 : Number(usual ?? 20));
@@ -58,7 +60,7 @@ export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   const rows = listOf<Fields>(lines).map((row) => ({
     description: "",
     quantity: read(row.quantity, 1),
-    unit_price: read(row.unit_price, 0),
+    unit_price: read(row.unit_price, 0, parseTypedPrice),
     vat_rate: rateOf(row.vat_rate, charges_vat, usual_vat_rate),
   }));
   const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>

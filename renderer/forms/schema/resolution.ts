@@ -153,6 +153,7 @@ function mapResolutionField(
     label: field.label,
     type: widgets[field.type] ?? "text",
     required,
+    isAmount: field.type === "number",
     ...(field.options && {
       options: field.options.map((value) => ({ value, label: labels[value] ?? value })),
     }),

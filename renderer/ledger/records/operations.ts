@@ -6,7 +6,7 @@ import {
 } from "../../../platform/accounting/records/statement-balances";
 import { numberOrNull } from "../../forms/document-values";
 import { type Fields, groupBy, isSame, listOf, recordOf, textOf } from "../../foundation/values";
-import { parseTypedAmount } from "../../tables/amount";
+import { parseTypedAmount, parseTypedNumber } from "../../tables/amount";
 import { amountToReconciliationInput, normalizeCurrency } from "./amounts";
 
 /** One line as it was read from a statement. */
@@ -227,7 +227,7 @@ export const editedOperations = (operations: unknown, locked: ReadonlySet<number
   });
 
 export const isRateRight = ({ currency, rate }: EditedOperation) =>
-  !currency || (parseTypedAmount(rate) ?? 0) > 0;
+  !currency || (parseTypedNumber(rate) ?? 0) > 0;
 
 const isFilled = (row: EditedOperation) =>
   readDay(row.date.slice(0, 10)) !== undefined &&
@@ -267,7 +267,7 @@ export function writtenOperation(row: EditedOperation): StatementOperation {
     ...(isOtherAmount && { montant: Math.abs(amount) }),
     ...((isOtherAmount || lacks("sens")) && { sens: amount < 0 ? "DEBIT" : "CREDIT" }),
     ...(!before && currency && { currency }),
-    ...(currency && row.rate !== before?.rate && { taux_change: parseTypedAmount(row.rate) }),
+    ...(currency && row.rate !== before?.rate && { taux_change: parseTypedNumber(row.rate) }),
   };
   return Object.keys(changes).length > 0 ? { ...stored, ...changes } : stored;
 }
