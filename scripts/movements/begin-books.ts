@@ -63,7 +63,10 @@ export async function beginBooks(books: TestBooks, { company, movements }: Story
   );
   const left = { debts, takings: cent(takings.reduce((sum, amount) => sum + amount, 0)) };
   if (company.balances === "with names" || company.balances === "in sums") {
-    await typeBalances(books, first, left);
+    // What all customers owed, or all suppliers were owed, stands there without a name.
+    const hasNames = company.balances === "with names";
+    const owed = hasNames ? debts : debts.map(({ amount }) => ({ party: "", amount }));
+    await typeBalances(books, first, { ...left, debts: owed });
   }
   if (company.balances === "imported") await importEntries(books, first, left);
   return {

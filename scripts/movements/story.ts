@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
+import { allOf } from "../../platform/accounting/records/third-parties";
 import { chanceFrom } from "../company/chance";
 import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
@@ -134,7 +135,9 @@ function asOfBefore(movement: Movement, { months, balances }: Company): Movement
   const [party, ...others] = new Set(former.map(({ paper }) => partyOf(paper)));
   const isMixed = former.length < purpose.pays.length || others.length > 0 || purpose.fee;
   if (balances === "none yet" || isMixed || !party) return undefined;
-  const hasNames = balances === "with names" || balances === "imported";
-  const old = hasNames ? { settles: { party, amount } } : { is: "avant_reprise" };
-  return { ...movement, kind: "Debts of before", purpose: old };
+  if (balances === "not brought along") {
+    return { ...movement, kind: "Debts of before", purpose: { is: "avant_reprise" } };
+  }
+  const debtor = balances === "in sums" ? (allOf(amount > 0 ? "411" : "401") ?? "") : party;
+  return { ...movement, kind: "Debts of before", purpose: { settles: { party: debtor, amount } } };
 }

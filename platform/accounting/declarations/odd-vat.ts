@@ -6,6 +6,7 @@ import { billedDeposits } from "../deposits/awaited";
 import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 import { isNamedBy } from "../records/bank-texts";
 import { add, toEuros } from "../records/money";
+import { allOf } from "../records/third-parties";
 import { isStatement } from "../takings/card-statements";
 import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
@@ -119,10 +120,12 @@ const signs = {
     SELECT ${movement}, least(item.amount, -owed) AS amount FROM ${toldAs}
     CROSS JOIN LATERAL (
       SELECT sum(debit - credit) AS owed FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-      WHERE account_code LIKE '411%' AND third_party_id IS NULL AND entry_date <= value_date
+      LEFT JOIN third_party party ON party.id = third_party_id
+      WHERE account_code LIKE '411%' AND (party.id IS NULL OR party.name = '${allOf("411")}') AND entry_date <= value_date
         AND header.decision = 'APPROVED' AND header.id NOT IN (SELECT repeated_balances())) AS held
     WHERE period.id = $1 AND txn.amount > 0 AND code = 'avant_reprise' AND owed < 0
-      AND (balances_begin() IS NOT NULL OR former_file() IS NOT NULL)`,
+      AND (balances_begin() IS NOT NULL OR former_file() IS NOT NULL)
+      AND NOT EXISTS (SELECT FROM v_former_invoices WHERE direction = 'CLIENT' AND open_balance = item.amount)`,
   // A return of here carried as much, and none asked for it.
   creditPaidBack: `
     SELECT ${movement}, item.amount FROM ${toldAs}

@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
+import { allOf } from "../records/third-parties";
 
 interface WrittenLine {
   readonly compte: string;
@@ -50,13 +51,6 @@ export async function openingRemarks(
       isFirstDay &&
       "Au premier jour d’un exercice, les comptes 6 et 7 deviennent le résultat du précédent. Si cette balance est celle d’un mois de l’exercice en cours, datez-la du lendemain de ce mois.",
   ];
-}
-
-/** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
-export function allOf(account: string): string | null {
-  // Accruals (408, 418) are taken back as a whole, and never paid; vouchers (4197) are whose who bears them.
-  if (!/^4[01](?!8|97)/.test(account)) return null;
-  return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
 }
 
 const beginsExercise = async (tx: Reader, day: Day) =>

@@ -16,7 +16,7 @@ import {
   toEuros,
 } from "../records/money";
 import { isBalance, mainPoste } from "../records/statement-balances";
-import { chargesFrenchVat } from "../records/third-parties";
+import { allOf, chargesFrenchVat } from "../records/third-parties";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
   Data,
@@ -274,7 +274,9 @@ export function readFacts(nature: Nature, data: Data): Facts {
           label: line.libelle,
           debit: line.debit,
           credit: line.credit,
-          thirdParty: line.tiers_name,
+          thirdParty:
+            line.tiers_name ??
+            ((nature === "OPENING_BALANCES" && allOf(line.compte ?? "")) || undefined),
           // Opening balances hold the debts of many: whose it is follows their id.
           settles: line.document_id?.split(" ")[0],
         })),

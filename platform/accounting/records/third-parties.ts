@@ -43,3 +43,10 @@ export function chargesFrenchVat(party: Place | undefined): boolean {
 /** Only companies have VAT numbers; beyond the Union nobody needs one to buy without VAT. */
 export const buysWithoutVat = (buyer: Place): boolean =>
   !chargesFrenchVat(buyer) && (Boolean(buyer.vatNumber) || !isInUnion(buyer));
+
+/** A balance often has one sum for all clients, or all suppliers: a common name lets payments find it. */
+export function allOf(account: string): string | null {
+  // Accruals (408, 418) are taken back as a whole, and never paid; vouchers (4197) are whose who bears them.
+  if (!/^4[01](?!8|97)/.test(account)) return null;
+  return `${account.startsWith("41") ? "Clients" : "Fournisseurs"} repris à l’ouverture`;
+}

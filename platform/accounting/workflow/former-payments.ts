@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
-import { allOf } from "../manual-entries/entry-remarks";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
+import { allOf } from "../records/third-parties";
 import type { Matter } from "./facts";
 
 interface Told {
