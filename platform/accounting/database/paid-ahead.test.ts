@@ -2,6 +2,34 @@ import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 
+test("neither a deposit whose bill comes once the annual return was sent nor an update asks for another one", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const { txn_id } = await desk.movement("12", -120);
+  const wait = { txn_id, resolution_action: "POST_TO_471" };
+  await desk.done("bank_action", "RESOLVE_SUPPORTING_DOCUMENT", wait);
+  await desk.approveAll();
+  const [exercise] = await desk.books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'EXERCICE' AND end_date = $1",
+    [`${desk.year}-12-31`],
+  );
+  const params = { ...exercise, form_code: "LIASSE_RSI" };
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", params);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  // It was filed by a version that counted other things in this box.
+  await desk.books.prepare(
+    `UPDATE fiscal_declaration SET payload_json = jsonb_set(payload_json, '{2033A,064}', '{"amount": 70}')`,
+  );
+  await desk.books.prepare("COMMENT ON TABLE schema_migrations IS 'updated again'");
+  await desk.books.done("set_database", { dsn: desk.books.address });
+  const doc_id = await desk.invoice({ date_facture: `${Number(desk.year) + 1}-01-01` });
+  const lignes = [{ type: "TXN", txn_id, amount: 120 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+  await desk.approveAll();
+  const states = await desk.books.rows("SELECT form_code, state FROM fiscal_declaration");
+  expect(states).toEqual([{ form_code: "LIASSE_RSI", state: "SUBMITTED" }]);
+});
+
 test("what was paid for invoices of the next year are deposits in the balance sheet of this one", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());

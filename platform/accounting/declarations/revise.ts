@@ -127,7 +127,7 @@ export async function reviseOpenVat(tx: Transaction): Promise<void> {
 export async function noteRecounted(tx: Transaction): Promise<void> {
   const sent = await tx.all<StoredReturn>(
     `SELECT declaration.* FROM fiscal_declaration declaration JOIN period ON period.id = period_id
-     WHERE state IN ('SUBMITTED', 'RECTIFIED') AND form_code IN ('CA3', 'CA12') AND stage = 'open'`,
+     WHERE state IN ('SUBMITTED', 'RECTIFIED') AND form_code ~ '^(CA3|CA12|LIASSE)' AND stage = 'open'`,
   );
   for (const one of sent) {
     const changed = await changedBoxes(tx, { ...one, recounted: null });
@@ -304,9 +304,15 @@ async function changedBoxes(
   const joined = Object.keys(summary.payload).filter((form) => !Object.hasOwn(payload_json, form));
   // A form that joined its return since wasn't filed with it, but can still be.
   if (submitted_at === null && joined.length > 0) return joined.map((box) => ({ box, by: 0 }));
-  return Object.keys(payload_json).flatMap((form) =>
-    changesOf(summary.payload[form] ?? {}, payload_json[form] ?? {}, recounted ?? {}),
-  );
+  // Two forms of an annual return may have a box of one name.
+  const nameOf = (form: string, box: string) => (form === form_code ? box : `${form} ${box}`);
+  const boxesOf = (payload: Payload) =>
+    Object.fromEntries(
+      Object.keys(payload_json).flatMap((form) =>
+        Object.entries(payload[form] ?? {}).map(([box, cell]) => [nameOf(form, box), cell]),
+      ),
+    );
+  return changesOf(boxesOf(summary.payload), boxesOf(payload_json), recounted ?? {});
 }
 
 /** Nobody corrects a return for one euro, which may come from the rounding of the one before. */

@@ -9,6 +9,12 @@ RETURNS TABLE (account_code text, third_party_id text, balance numeric) LANGUAGE
     JOIN public.document invoice ON invoice.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT')
       AND invoice.doc_date BETWEEN end_date + 1 AND end_date + 366 AND public.counts(invoice)
     JOIN public.reconciliation_item item ON item.doc_id = invoice.id
+      -- What was told since the annual return was prepared that was sent would only move it to another box.
+      AND item.created_at <= coalesce((
+        SELECT min(paper.created_at) FROM public.fiscal_declaration sent
+        JOIN public.source_file paper ON paper.id = sent.source_file_id
+        WHERE sent.period_id = period.id AND sent.form_code LIKE 'LIASSE%' AND sent.submitted_at IS NOT NULL),
+        'infinity')
     JOIN public.reconciliation_group recon ON recon.id = item.group_id
     JOIN public.bank_transaction txn ON txn.id = recon.txn_id AND txn.value_date <= end_date
     CROSS JOIN LATERAL (
