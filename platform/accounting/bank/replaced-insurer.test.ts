@@ -87,3 +87,17 @@ test.each([false, true])(
     expect(await desk.balances("^(401|[67])")).toEqual({ 401: -3000, 615: 3000, 758: -3000 });
   },
 );
+
+test("what an insurer pays for a repair that the company paid itself leaves another one at that price as it is", async () => {
+  const insured = await damaged();
+  await pay("08", 600);
+  const lignes = [{ type: "INSURER", amount: 3000 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: insured, lignes });
+  await damaged();
+  await pay("09", 3600);
+  const { txn_id } = await desk.movement("10", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
+  const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
+  await desk.approveAll();
+  expect(await desk.balances("^(401|44|[67])")).toEqual({ 44566: 1200, 615: 6000, 758: -6000 });
+});

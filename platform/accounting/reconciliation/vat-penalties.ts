@@ -194,7 +194,10 @@ export const penaltyTies: TiesOf = (changed) => [
       ...changed.telling("fiscal_obligation", "period_id").ids,
       ...changed.telling("period", "stage", "start_date", "end_date").ids,
     ],
+    // Of years that are closed already nothing is asked: their statements would only take time.
     `SELECT document_id FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+     JOIN period ON period.type = 'EXERCICE' AND value_date BETWEEN start_date AND end_date
+       AND (period.stage = 'open' OR period.id = ANY ($))
      WHERE cardinality($::text[]) > 0 AND ${isVat}`,
   ],
   // Another payment may be the one that a return asked for.

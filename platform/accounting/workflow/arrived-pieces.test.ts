@@ -6,7 +6,7 @@ import { paidWithoutPiece } from "./arrived-pieces";
 
 const desk = await openFreshBookkeeping();
 
-test.each<[string, biller: string, hasCome: boolean, paid?: number]>([
+test.each<[string, biller: string, hasCome: boolean, paid?: number | "later"]>([
   ["VIR MANOIR DE KERVEL ACOMPTE", "Manoir de Kervel", true],
   ["VIR MANOIR DE KERVEL ACOMPTE", "Frigoriste Bihan", false],
   ["VIR LEA FOURNEL", "Hugo Fournel", false],
@@ -14,6 +14,7 @@ test.each<[string, biller: string, hasCome: boolean, paid?: number]>([
   ["VIR BIHAN FACT F-2041", "Frigoriste Bihan", false],
   ["CHEQUE 7781299", "Frigoriste Bihan", true],
   ["CHEQUE 7781299", "Frigoriste Bihan", false, 400],
+  ["CHEQUE 7781299", "Frigoriste Bihan", false, "later"],
   ["VIR ACOMPTE", "Frigoriste Bihan", false],
 ])("of %s the bill by %s has come: %s", async (label, nom, hasCome, paid) => {
   const { txn_id } = await desk.movement("09", -1200, undefined, undefined, label);
@@ -27,7 +28,8 @@ test.each<[string, biller: string, hasCome: boolean, paid?: number]>([
     sender: { nom },
     receiver: { nom: "Atelier Lumen" },
   });
-  if (paid) {
+  if (paid === "later") await desk.skipPayment(bill);
+  else if (paid) {
     const lignes = [{ type: "CASH", amount: paid, date: `${desk.year}-09-14` }];
     await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: bill, lignes });
   }

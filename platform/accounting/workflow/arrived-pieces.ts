@@ -14,13 +14,16 @@ interface Fitting {
   readonly nature: Nature;
   readonly number: string | null;
   readonly party: string | null;
+  /** Its owner passed over the question who paid it. */
+  readonly is_left: boolean;
 }
 
 /** Payments that wait for their piece, which came late: an unpaid one is theirs, or takes them off. */
 export async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>> {
   const fitting = await tx.all<Fitting>(
     `SELECT txn.id, concat_ws(' ', txn.label, reference) AS label, payer_words(txn.label) AS payee,
-       piece.id AS piece, nature, piece.metadata->>'invoice_number' AS number, party.name AS party
+       piece.id AS piece, nature, piece.metadata->>'invoice_number' AS number, party.name AS party,
+       coalesce(piece.metadata->'skipped_blockings' @> '[{"code": "no_match"}]', false) AS is_left
      FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
      JOIN document piece ON piece.amount = -txn.amount
        AND nature IN ('FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR', 'FRAIS') AND is_ready(piece)
@@ -48,7 +51,7 @@ export async function paidWithoutPiece(tx: Reader): Promise<ReadonlySet<string>>
   return new Set([...own, ...billed.filter(({ piece }) => left.has(piece))].map(({ id }) => id));
 }
 
-/** A bill that was paid by name is no cheque's. */
+/** A bill that was paid by name is no cheque's, nor is one of which its owner has seen the cheque. */
 function ownPayments(fitting: readonly Fitting[], parties: readonly string[]): readonly Fitting[] {
   const whose = ({ label: text, payee, number, party, nature }: Fitting) =>
     whoseAmong(
@@ -62,5 +65,6 @@ function ownPayments(fitting: readonly Fitting[], parties: readonly string[]): r
   const told = groupBy(fitting, whose);
   const named = told.get("his") ?? [];
   const taken = new Set(named.map(({ piece }) => piece));
-  return [...named, ...(told.get("anybody") ?? []).filter(({ piece }) => !taken.has(piece))];
+  const anybodys = told.get("anybody") ?? [];
+  return [...named, ...anybodys.filter(({ piece, is_left }) => !is_left && !taken.has(piece))];
 }
