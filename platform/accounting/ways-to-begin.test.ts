@@ -191,10 +191,8 @@ test.each<
     const refusal = await prepare(desk, "LIASSE_RSI");
     if (lacking) return expect(refusal).toContain(`${lacking} ${lastYear}`);
     expect(refusal).toBeUndefined();
-    const [asksVat] = await desk.books.rows(
-      `SELECT FROM fiscal_declaration WHERE to_tell @> '[{"cell_ref": "374"}]'`,
-    );
-    const isWhole = (await vatOfYear(desk)) === (await vatOfYear(twin));
-    expect(asksVat === undefined).toBe(isWhole);
+    const { to_tell } = await desk.remarksOf("LIASSE_RSI");
+    const asksVat = to_tell.some(({ cell_ref }) => cell_ref === "374");
+    expect(asksVat).toBe((await vatOfYear(desk)) !== (await vatOfYear(twin)));
   },
 );

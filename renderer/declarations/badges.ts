@@ -28,20 +28,15 @@ const standings: Readonly<Record<Standing, Required<Badge>>> = {
 
 const isProof = (code: string) => isFormality(code) && code !== "DEPOT_COMPTES";
 
-export function statusBadge({
-  code,
-  standing,
-  isLate,
-  obligation,
-}: DeclarationRow): Required<Badge> {
-  const { label, tone } = standings[standing];
-  return {
-    label:
-      standing === "to_prepare" && isProof(code)
-        ? "À générer"
-        : (standing === "to_file" && obligation?.declaration_status_label) || label,
-    tone: isLate ? "critical" : tone,
-  };
+export function statusBadge(row: DeclarationRow): Required<Badge> {
+  const { label, tone } = standings[row.standing];
+  return { label: labelOf(row) ?? label, tone: row.isLate ? "critical" : tone };
+}
+
+function labelOf({ code, standing, obligation, obstacles }: DeclarationRow) {
+  if (standing === "to_prepare") return isProof(code) ? "À générer" : undefined;
+  if (standing !== "to_file") return undefined;
+  return obstacles ? "Incomplète" : obligation?.declaration_status_label || undefined;
 }
 
 /** What stands for a row's document as long as there is none to open. */

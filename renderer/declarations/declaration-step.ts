@@ -1,4 +1,3 @@
-import type { AmountToTell } from "../../platform/accounting/records/declarations";
 import { isMcpError, type McpToolResult, mcpErrorText } from "../data/calls/answers";
 import { plainReason } from "../data/plain-reason";
 import { tellFailure } from "../forms/failure";
@@ -8,7 +7,6 @@ import { tellDone } from "../forms/tell-done";
 interface Told {
   readonly message?: string;
   readonly to_check?: readonly string[];
-  readonly to_tell?: readonly AmountToTell[];
   /** Under which it can be taken back. */
   readonly presentation?: { readonly _correlation_id?: string };
 }
@@ -18,7 +16,6 @@ type Outcome =
       readonly done: true;
       readonly message: string | undefined;
       readonly toCheck: readonly string[];
-      readonly toTell: readonly AmountToTell[];
       readonly correlationId: string | undefined;
     }
   | { readonly done: false; readonly refusal: string; readonly lacksWork: boolean };
@@ -34,7 +31,6 @@ export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Out
       done: true,
       message: answer.message,
       toCheck: answer.to_check ?? [],
-      toTell: answer.to_tell ?? [],
       correlationId: answer.presentation?._correlation_id,
     };
   } catch (error) {

@@ -30,21 +30,6 @@ test.each([
   expect(desk.stepOf(row)).toEqual({ kind: "refused", notes: [refusal], lacksWork });
 });
 
-test("a prepared return names the months without statement, and calls nothing else one", async () => {
-  const { database } = openDatabase({ fiscal_action: { status: "OK" } });
-  const desk = createDeclarationDesk(database, async () => undefined);
-  const tax = { family: "closing_operations.compute_tax" };
-  const caused_by = [{ code: "statement_missing", preview: "décembre 2026" }];
-  const statements = { family: "bank.import_statements", caused_by };
-  const prepare = async (obstacles: readonly object[]) => {
-    await desk.take({ ...row, obstacles } as DeclarationRow, "prepare");
-    return desk.stepOf(row);
-  };
-  expect(await prepare([tax])).toBeUndefined();
-  const notes = ["Il manque encore des relevés bancaires (décembre 2026)."];
-  expect(await prepare([tax, statements])).toMatchObject({ kind: "to_check", notes });
-});
-
 test("whoever corrects a filed return is told to pay the difference only", async () => {
   const ask = vi.fn(async () => undefined);
   const desk = createDeclarationDesk(openDatabase({}).database, ask);
@@ -53,20 +38,18 @@ test("whoever corrects a filed return is told to pay the difference only", async
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ payable: 200 }));
 });
 
-test("what only papers tell is asked for until the return could be computed with it", async () => {
-  const amounts = [{ cell_ref: "impot_reference", label: "Impôt de 2025" }];
-  const answers: object[] = [
-    { status: "OK", to_check: ["Il manque l’impôt de 2025."], to_tell: amounts },
-    { status: "OK" },
-  ];
+test("what is typed into the boxes of a return stays until it is noted", async () => {
+  const answers: object[] = [{ status: "ERROR", error: "Non" }, { status: "OK" }];
   const { database, requests } = openDatabase({ fiscal_action: () => answers.shift() ?? {} });
   const desk = createDeclarationDesk(database, async () => undefined);
-  await desk.take(row, "prepare");
-  expect(desk.stepOf(row)).toMatchObject({ kind: "to_check", amounts });
+  desk.type(row, { 982: "7400" });
+  desk.type(row, { 903: "1" });
   const inputs = [{ cell_ref: "982", amount: 7400, form_code: "2033D" }];
+  await desk.complete(row, inputs);
+  expect(desk.typedFor(row)).toEqual({ 982: "7400", 903: "1" });
   await desk.complete(row, inputs);
   expect(requests.at(-1)).toMatchObject({
     args: { action: "UPSERT_INPUTS", params: { form_code: "2033D", inputs } },
   });
-  expect(desk.stepOf(row)).toBeUndefined();
+  expect(desk.typedFor(row)).toEqual({});
 });

@@ -1,11 +1,6 @@
 import { ReactiveMap } from "@solid-primitives/map";
-import {
-  type AmountToTell,
-  formalityQuestion,
-  type ToldAmount,
-} from "../../platform/accounting/records/declarations";
+import { formalityQuestion, type ToldAmount } from "../../platform/accounting/records/declarations";
 import type { Database } from "../data/database";
-import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
 import { tellFailure } from "../forms/failure";
 import { tellDone } from "../forms/tell-done";
 import { groupBy } from "../foundation/values";
@@ -24,37 +19,25 @@ interface Place {
 /** What the last step of a row came to. */
 type StepState =
   | { readonly kind: "running" }
-  /** Somebody has read what there was to tell. */
-  | { readonly kind: "read" }
   /** Books that lack work are told point by point, with the way to each. */
   | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
-  | {
-      readonly kind: "to_check";
-      readonly notes: readonly string[];
-      /** Those of the notes that the return itself holds, until they are settled. */
-      readonly remarks: readonly string[];
-      readonly code: string;
-      /** They are asked for right there. */
-      readonly amounts: readonly AmountToTell[];
-    };
+  /** It is done, and leaves something to do. */
+  | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
-/**
- * A return can be prepared without them, and may then look as if nothing had happened. Entries that close the
- * year are told with its answer, and what else was missing has refused it.
- */
-function missingStatements({ obstacles = [] }: DeclarationRow): readonly string[] {
-  const statements = obstacles.filter(({ family }) => family === "bank.import_statements");
-  if (statements.length === 0) return [];
-  const examples = statements.flatMap(collectWorkflowActionIssueExamples);
-  const months = examples.map(({ text }) => text).join("\u00a0; ");
-  return [`Il manque encore des relevés bancaires (${months}).`];
-}
+/** What a return then says is read from the books. */
+const preparing: readonly Step[] = ["prepare", "prepare_again", "correct"];
+
+/** By the box that it is for. */
+type Typed = Readonly<Record<string, string>>;
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
 export function createDeclarationDesk(database: Database, askFiling: AskFiling) {
   /** By the period that the screen shows; "" is the whole company. */
   const places = new ReactiveMap<string, Place>();
   const steps = new ReactiveMap<string, StepState>();
+  /** What somebody has read of a row, and hidden. */
+  const read = new ReactiveMap<string, readonly string[]>();
+  const typed = new ReactiveMap<string, Typed>();
 
   function carryOut(
     { code, periodId, declaration }: DeclarationRow,
@@ -113,23 +96,6 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
     else tellFailure(result.error, "Annulation impossible");
   }
 
-  /** Returns prepared after one that is filed now may wait for it no longer: their question tells the rest. */
-  function forgetNotes({ key: filed, code }: DeclarationRow) {
-    for (const [key, told] of steps) {
-      if (key !== filed && told.kind === "to_check" && told.code === code) steps.delete(key);
-    }
-  }
-
-  function keepNotes(
-    { key, code }: DeclarationRow,
-    notes: readonly string[],
-    amounts: readonly AmountToTell[],
-    remarks: readonly string[] = [],
-  ) {
-    if (notes.length > 0) steps.set(key, { kind: "to_check", notes, remarks, code, amounts });
-    else steps.delete(key);
-  }
-
   return {
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
@@ -138,29 +104,35 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       else places.delete(scope ?? "");
     },
     reset() {
-      places.clear();
-      steps.clear();
+      for (const kept of [places, steps, read, typed]) kept.clear();
     },
 
     stepOf: (row: DeclarationRow) => steps.get(row.key),
-    forgetStep: (row: DeclarationRow) => void steps.set(row.key, { kind: "read" }),
+    isRead: ({ key }: DeclarationRow, note: string) => read.get(key)?.includes(note) ?? false,
+    /** What a step left to say goes; of what the return says itself only what is new shows from then on. */
+    hide({ key }: DeclarationRow, notes: readonly string[]) {
+      if (!steps.delete(key)) read.set(key, [...(read.get(key) ?? []), ...notes]);
+    },
+    /** What stands in its boxes while one looks at a piece beside it. */
+    typedFor: ({ key }: DeclarationRow): Typed => typed.get(key) ?? {},
+    type: ({ key }: DeclarationRow, text: Typed) =>
+      void typed.set(key, { ...typed.get(key), ...text }),
     /** Completes a return by what only papers tell; says why that wasn't taken. */
     async complete(row: DeclarationRow, inputs: readonly ToldAmount[]): Promise<void> {
       const { periodId, code, label } = row;
-      const before = steps.get(row.key);
       // Until it is prepared again, nobody files the former figures.
       steps.set(row.key, { kind: "running" });
       // Each form of an annual return has boxes of its own.
       for (const some of groupBy(inputs, ({ form_code = code }) => form_code).values()) {
         const outcome = await outcomeOf(database.declarationComplete(periodId, code, some));
         if (!outcome.done) {
-          if (before) steps.set(row.key, before);
-          else steps.delete(row.key);
+          steps.delete(row.key);
           tellFailure(outcome.refusal);
           return;
         }
-        keepNotes(row, outcome.toCheck, outcome.toTell, outcome.toCheck);
       }
+      steps.delete(row.key);
+      typed.delete(row.key);
       tellDone(stepDone.prepare_again, fullName(database, label, periodId));
     },
     async take(row: DeclarationRow, step: Step): Promise<void> {
@@ -193,11 +165,9 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const name = fullName(database, row.label, row.periodId);
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
-      const missing = missingStatements(row);
-      const { toCheck, toTell } = outcome;
-      if (isFiling) keepNotes(row, toCheck, []);
-      else keepNotes(row, [...toCheck, ...missing], toTell, toCheck);
-      if (isFiling) forgetNotes(row);
+      const { toCheck: notes } = outcome;
+      if (notes.length === 0 || preparing.includes(step)) steps.delete(row.key);
+      else steps.set(row.key, { kind: "to_check", notes });
     },
   };
 }

@@ -12,9 +12,10 @@ import {
 import { SettingsRow } from "../kit/settings-row/settings-row";
 import { formatAmount } from "../tables/amount";
 import { TolvoDateInput } from "../tables/date-field/date-input";
-import { preparedReturnSql } from "./filing-sql";
+import { leftToPaySql } from "./filing-sql";
 import { fullName } from "./full-name";
 import { Remark } from "./remark";
+import { createRemarks } from "./remarks";
 import "./summary.css";
 
 /** A return that somebody is about to note as filed. */
@@ -39,10 +40,11 @@ function FilingDialog(props: FilingDialogProps) {
   const titleId = createUniqueId();
   const database = useDatabase();
   const [day, setDay] = createSignal(todayIso());
-  // The return may be prepared anew while one reads.
-  const stored = database.rows(preparedReturnSql(props.declarationId));
+  const stored = database.rows(leftToPaySql(props.declarationId));
   const payable = () => stored.value()?.[0]?.left_to_pay ?? props.payable ?? 0;
-  const toCheck = () => stored.value()?.[0]?.to_check ?? [];
+  // Who sent it before the books changed has read others.
+  const remarks = createRemarks(database, () => (props.isSent ? undefined : props.declarationId));
+  const toCheck = () => remarks.value()?.to_check ?? [];
   return (
     <TolvoDialog
       lang="fr"
@@ -75,14 +77,14 @@ function FilingDialog(props: FilingDialogProps) {
             changer.
           </p>
         </Show>
-        <Show when={!props.isSent && toCheck().length > 0}>
+        <Show when={toCheck().length > 0}>
           <div class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
               <For each={toCheck()}>
                 {(note) => (
                   <Remark
                     text={note}
-                    named={stored.value()?.[0]?.named}
+                    named={remarks.value()?.named}
                     onOpen={() => props.onCancel()}
                   />
                 )}
@@ -108,7 +110,7 @@ function FilingDialog(props: FilingDialogProps) {
         </TolvoButton>
         <TolvoButton
           variant="primary"
-          disabled={!isDay(day()) || day() > todayIso()}
+          disabled={!isDay(day()) || day() > todayIso() || remarks.isWaiting()}
           onClick={() => props.onFiled(day())}
         >
           Noter le dépôt

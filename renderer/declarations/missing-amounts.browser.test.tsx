@@ -6,7 +6,8 @@ import "./summary.css";
 
 test("each amount that is asked for stands beside its own label", async () => {
   const amounts = ["TVA collectée", "TVA déductible"].map((label) => ({ cell_ref: label, label }));
-  show(() => <MissingAmounts amounts={amounts} onTold={async () => undefined} />);
+  const none = { typed: {}, onType: () => undefined, onTold: async () => undefined };
+  show(() => <MissingAmounts amounts={amounts} {...none} />);
   const place = (element: Element) => element.getBoundingClientRect();
   for (const { label } of amounts) {
     const field = place(page.getByLabelText(label).element());

@@ -1,4 +1,4 @@
-import { createSignal, createUniqueId, For, Show } from "solid-js";
+import { createUniqueId, For, Show } from "solid-js";
 import type { AmountToTell, ToldAmount } from "../../platform/accounting/records/declarations";
 import { createTask } from "../forms/task";
 import { TypedInput } from "../forms/typed-input";
@@ -8,9 +8,11 @@ import { asWritten, parseTypedAmount } from "../tables/amount";
 /** Asks for what the books can't know of a return. */
 export function MissingAmounts(props: {
   readonly amounts: readonly AmountToTell[];
+  /** By box. */
+  readonly typed: Readonly<Record<string, string>>;
+  readonly onType: (typed: Readonly<Record<string, string>>) => void;
   readonly onTold: (told: readonly ToldAmount[]) => Promise<void>;
 }) {
-  const [typed, setTyped] = createSignal<Readonly<Record<string, string>>>({});
   const task = createTask();
   const tell = (told: readonly ToldAmount[]) => void task.start(() => props.onTold(told));
   const toldOf = ({ cell_ref, form_code }: AmountToTell, amount: number): ToldAmount => ({
@@ -20,7 +22,7 @@ export function MissingAmounts(props: {
   });
   const told = () =>
     props.amounts.flatMap((one) => {
-      const amount = parseTypedAmount(typed()[one.cell_ref] ?? "");
+      const amount = parseTypedAmount(props.typed[one.cell_ref] ?? "");
       return amount === undefined || amount < 0 ? [] : toldOf(one, amount);
     });
   const figures = () => props.amounts.filter(({ isQuestion }) => !isQuestion);
@@ -70,8 +72,8 @@ export function MissingAmounts(props: {
                     density="compact"
                     placeholder="0"
                     // Forms take whole euros.
-                    value={asWritten(typed()[cell_ref] ?? "").replace(/,00$/, "")}
-                    onType={(text) => setTyped((now) => ({ ...now, [cell_ref]: text }))}
+                    value={asWritten(props.typed[cell_ref] ?? "").replace(/,00$/, "")}
+                    onType={(text) => props.onType({ [cell_ref]: text })}
                   />
                 </>
               );

@@ -1,5 +1,4 @@
 import { For, type JSX, Show } from "solid-js";
-import type { AmountToTell } from "../../platform/accounting/records/declarations";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
@@ -12,9 +11,9 @@ import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { WayButton } from "../workflow/way-button";
 import { wayOf } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
-import { preparedReturnSql } from "./filing-sql";
 import { MissingAmounts } from "./missing-amounts";
 import { Remark } from "./remark";
+import { createRemarks } from "./remarks";
 import type { DeclarationRow } from "./rows";
 
 /** Something to do before, in the plan's words; what one click settles is settled here. */
@@ -53,53 +52,40 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
   );
 }
 
-/** Why a step was refused, or what is left to check: too long for a notice that goes by itself. */
+/** Why a step was refused, or what a return says until it is filed: too long for a notice that goes by itself. */
 export function StepNotes(props: {
   readonly row: DeclarationRow;
   readonly desk: DeclarationDesk;
+  /** The return before stands beside it. */
+  readonly isListed?: boolean;
   /** Something that was in the way is done. */
   readonly onReady: () => void;
   /** The place that they take where there are any. */
   readonly frame: (notes: JSX.Element) => JSX.Element;
 }) {
-  const stored = useDatabase().rows(() => {
-    const { declaration } = props.row;
-    return declaration && preparedReturnSql(declaration.id);
-  });
-  /** An answer to another return, or the agent, may have changed what is to check of this one meanwhile. */
-  const notesNow = ({ notes, remarks }: { [name in "notes" | "remarks"]: readonly string[] }) => {
-    const present = stored.value()?.[0]?.to_check;
-    if (!present || remarks.length === 0) return notes;
-    return [...present, ...notes.filter((note) => !remarks.includes(note))];
-  };
-  /** What was asked when it was prepared, by whomever and however long ago. */
-  const asked = () => {
-    const [known] = stored.value() ?? [];
-    if (!known || known.to_tell.length === 0 || props.row.standing !== "to_file") return undefined;
-    const notes = known.to_check;
-    return { kind: "to_check", notes, remarks: notes, amounts: known.to_tell } as const;
-  };
+  const isOpen = () => props.row.standing === "to_file";
+  const remarks = createRemarks(useDatabase(), () =>
+    isOpen() ? props.row.declaration?.id : undefined,
+  );
   const told = () => {
-    const kept = props.desk.stepOf(props.row) ?? asked();
-    if (!kept || kept.kind === "running" || kept.kind === "read") return undefined;
-    const notes = kept.kind === "to_check" ? notesNow(kept) : kept.notes;
-    if (notes.length === 0) return undefined;
-    const state = { ...kept, notes };
-    // They were said of figures that the books have left behind: preparing it again tells the new ones.
-    if (state.kind === "to_check" && props.row.standing === "to_revise") return undefined;
-    const lacksWork = state.kind === "refused" && state.lacksWork;
-    const obstacles = lacksWork ? props.row.obstacles : [];
-    // Whoever has seen to the last point needs no reminder of the first ones.
-    return obstacles && { ...state, obstacles };
+    const { row, desk } = props;
+    const step = desk.stepOf(row);
+    if (step?.kind === "running") return undefined;
+    if (step) {
+      const lacksWork = step.kind === "refused" && step.lacksWork;
+      return { ...step, obstacles: (lacksWork && row.obstacles) || [], amounts: [] };
+    }
+    if (!isOpen()) return undefined;
+    const { to_check = [], to_tell = [], before } = remarks.value() ?? {};
+    const obstacles = (row.obstacles ?? []).filter(({ summary }) => !desk.isRead(row, summary));
+    const notes = to_check.filter(
+      (note) => !desk.isRead(row, note) && !(props.isListed && note === before),
+    );
+    if (obstacles.length + notes.length === 0) return undefined;
+    return { kind: "to_check", notes, obstacles, amounts: to_tell } as const;
   };
   const isRefusal = () => told()?.kind === "refused";
-  const amounts = () => {
-    const state = told();
-    const stillAsked = stored.value()?.[0]?.to_tell;
-    const isTold = ({ cell_ref }: AmountToTell) =>
-      stillAsked?.some((one) => one.cell_ref === cell_ref) === false;
-    return state?.kind === "to_check" ? state.amounts.filter((one) => !isTold(one)) : [];
-  };
+  const summaries = () => told()?.obstacles.map(({ summary }) => summary) ?? [];
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {
     const { label, periodId } = props.row;
@@ -116,22 +102,27 @@ export function StepNotes(props: {
             data-tone={isRefusal() ? "critical" : "warning"}
           >
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-              <Show
-                when={state().obstacles.length > 0}
-                fallback={
-                  <For each={state().notes}>
-                    {(note) => <Remark text={note} named={stored.value()?.[0]?.named} />}
-                  </For>
-                }
-              >
-                <p>À régler avant de préparer cette déclaration&nbsp;:</p>
+              <Show when={state().obstacles.length > 0}>
+                <p>
+                  {isRefusal()
+                    ? "À régler avant de préparer cette déclaration\u00a0:"
+                    : "Les comptes de sa période ne sont plus complets, et ses montants peuvent encore changer\u00a0:"}
+                </p>
                 <For each={state().obstacles}>
                   {(action) => <Obstacle action={action} onDone={props.onReady} />}
                 </For>
               </Show>
-              <Show when={amounts().length > 0}>
+              {/* A refusal only counts what the points above say. */}
+              <Show when={!isRefusal() || state().obstacles.length === 0}>
+                <For each={state().notes}>
+                  {(note) => <Remark text={note} named={remarks.value()?.named} />}
+                </For>
+              </Show>
+              <Show when={state().amounts.length > 0}>
                 <MissingAmounts
-                  amounts={amounts()}
+                  amounts={state().amounts}
+                  typed={props.desk.typedFor(props.row)}
+                  onType={(text) => props.desk.type(props.row, text)}
                   onTold={(told) => props.desk.complete(props.row, told)}
                 />
               </Show>
@@ -139,7 +130,7 @@ export function StepNotes(props: {
                 <button
                   type="button"
                   class="tolvo-canon-alert-link"
-                  onClick={() => askAgent(state().notes)}
+                  onClick={() => askAgent([...summaries(), ...state().notes])}
                 >
                   Demander à l'agent
                 </button>
@@ -148,7 +139,7 @@ export function StepNotes(props: {
             <TolvoIconButton
               icon="x"
               aria-label="Masquer"
-              onClick={() => props.desk.forgetStep(props.row)}
+              onClick={() => props.desk.hide(props.row, [...summaries(), ...state().notes])}
             />
           </div>,
         )

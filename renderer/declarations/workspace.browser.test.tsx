@@ -99,10 +99,8 @@ test("what a remark names is opened by a click, from the question whether the re
     answers: {
       "/database/mcp-call": ({ tool, args }) => {
         if (tool === "workflow_status") return workOf("march");
-        const rows = JSON.stringify(args).includes("to_check")
-          ? [{ to_check, named, to_tell: [] }]
-          : [];
-        return { status: "OK", rows, contexts: [] };
+        const isAsked = JSON.stringify(args).includes("LIST_REMARKS");
+        return { status: "OK", rows: [], contexts: [], ...(isAsked && { to_check, named }) };
       },
     },
   });
@@ -133,75 +131,83 @@ test("what a remark names is opened by a click, from the question whether the re
   expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id: "G7" }));
 });
 
-test("a return that waits for entries says so, and they are approved there", async () => {
-  let look = async () => {};
-  function Screen(props: ParentProps) {
-    const { review } = useSessionDesk();
-    const database = useDatabase();
-    look = () => database.loadInventory("november");
-    void look();
-    return (
-      <>
-        <DeclarationWorkspace periodId="november" desk={review.declarations} openTab={() => {}} />
-        {props.children}
-      </>
+test.each(["prepared", "not prepared"])(
+  "a return that is %s waits for entries, says so, and they are approved there",
+  async (how) => {
+    const isPrepared = how === "prepared";
+    let look = async () => {};
+    function Screen(props: ParentProps) {
+      const { review } = useSessionDesk();
+      const database = useDatabase();
+      look = () => database.loadInventory("november");
+      void look();
+      return (
+        <>
+          <DeclarationWorkspace periodId="november" desk={review.declarations} openTab={() => {}} />
+          {props.children}
+        </>
+      );
+    }
+    const approval = ofPeriod("november", {
+      id: "approve",
+      subject_key: "entries.approve",
+      severity: "blocking",
+      summary: "2 écritures attendent votre validation.",
+      caused_by: [
+        {
+          code: "accounting_validation_pending",
+          count: 2,
+          entity_ids: ["d1", "d2"],
+          entry_ids: ["e1", "e2"],
+        } as unknown as WorkflowAction["caused_by"][number],
+      ],
+    });
+    const qualifiers = [{ key: "form", value: "CA3" }] as const;
+    const prepare = ofPeriod("november", {
+      id: "prepare",
+      family: "declaration.prepare",
+      readiness: "blocked",
+      key: { scope_type: "period", scope_id: "november", qualifiers },
+      blocked_by: ["approve"],
+    });
+    const presentation = {
+      action_plan: actionPlan({ quick_actions: [approval], blocked: [prepare] }),
+      inventory: {
+        obligations: [{ form_code: "CA3", period_id: "november", status: "PENDING" }],
+        declarations: isPrepared
+          ? [{ id: "return", form_code: "CA3", period_id: "november", state: "PREPARED" }]
+          : [],
+      },
+      period_status: { period_state: "open", declarable: false },
+    };
+    // Test files share what a session remembers of its panel.
+    const { callsOf } = await openDesk("ses_2", {
+      screens: Screen,
+      answers: {
+        "/database/mcp-call": ({ tool }) =>
+          tool === "workflow_status"
+            ? { presentation }
+            : tool === "fiscal_action"
+              ? { status: "ERROR", code: "incomplete_books", error: "Préparation impossible." }
+              : { status: "OK", rows: [], contexts: [] },
+      },
+    });
+    const button = page.getByRole("button", { name: isPrepared ? "Déposer" : "Préparer" });
+    // The application looks again, too, when its first look came too early.
+    await vi.waitFor(async () => {
+      await look();
+      expect(button.query()).not.toBeNull();
+    });
+    if (isPrepared)
+      await expect.element(page.getByText("Incomplète", { exact: true })).toBeVisible();
+    else await button.click();
+    await expect.element(page.getByText("2 écritures attendent votre validation.")).toBeVisible();
+    await page.getByRole("button", { name: "Valider 2 écritures" }).click();
+    await vi.waitFor(() =>
+      expect(JSON.stringify(callsOf("/database/mcp-call"))).toContain("APPROVE_PERIOD_ENTRIES"),
     );
-  }
-  const approval = ofPeriod("november", {
-    id: "approve",
-    subject_key: "entries.approve",
-    severity: "blocking",
-    summary: "2 écritures attendent votre validation.",
-    caused_by: [
-      {
-        code: "accounting_validation_pending",
-        count: 2,
-        entity_ids: ["d1", "d2"],
-        entry_ids: ["e1", "e2"],
-      } as unknown as WorkflowAction["caused_by"][number],
-    ],
-  });
-  const qualifiers = [{ key: "form", value: "CA3" }] as const;
-  const prepare = ofPeriod("november", {
-    id: "prepare",
-    family: "declaration.prepare",
-    readiness: "blocked",
-    key: { scope_type: "period", scope_id: "november", qualifiers },
-    blocked_by: ["approve"],
-  });
-  const presentation = {
-    action_plan: actionPlan({ quick_actions: [approval], blocked: [prepare] }),
-    inventory: {
-      obligations: [{ form_code: "CA3", period_id: "november", status: "PENDING" }],
-      declarations: [],
-    },
-    period_status: { period_state: "open", declarable: false },
-  };
-  // Test files share what a session remembers of its panel.
-  const { callsOf } = await openDesk("ses_2", {
-    screens: Screen,
-    answers: {
-      "/database/mcp-call": ({ tool }) =>
-        tool === "workflow_status"
-          ? { presentation }
-          : tool === "fiscal_action"
-            ? { status: "ERROR", code: "incomplete_books", error: "Préparation impossible." }
-            : { status: "OK", rows: [], contexts: [] },
-    },
-  });
-  const button = page.getByRole("button", { name: "Préparer" });
-  // The application looks again, too, when its first look came too early.
-  await vi.waitFor(async () => {
-    await look();
-    expect(button.query()).not.toBeNull();
-  });
-  await button.click();
-  await expect.element(page.getByText("2 écritures attendent votre validation.")).toBeVisible();
-  await page.getByRole("button", { name: "Valider 2 écritures" }).click();
-  await vi.waitFor(() =>
-    expect(JSON.stringify(callsOf("/database/mcp-call"))).toContain("APPROVE_PERIOD_ENTRIES"),
-  );
-});
+  },
+);
 
 test("a year that is kept elsewhere asks for nothing, however late it is", async () => {
   function Screen(props: ParentProps) {
@@ -271,11 +277,8 @@ test.each(["list", "form"])("a %s says what is to check until figures change", a
     answers: {
       "/database/mcp-call": ({ tool, args }) => {
         if (tool === "workflow_status") return { presentation: workNow() };
-        if (tool !== "fiscal_action") {
-          const rows = JSON.stringify(args).includes("to_check") ? [{ to_check: toCheck }] : [];
-          return { status: "OK", rows, contexts: [] };
-        }
-        state = "PREPARED";
+        if (tool !== "fiscal_action") return { status: "OK", rows: [], contexts: [] };
+        if (!JSON.stringify(args).includes("LIST_REMARKS")) state = "PREPARED";
         return { status: "OK", to_check: toCheck };
       },
     },
@@ -294,8 +297,10 @@ test.each(["list", "form"])("a %s says what is to check until figures change", a
     announce("tolvo-db-changed", {});
     await expect.poll(() => note.query() !== null).toBe(toCheck.length > 0);
   }
-  // An answer to another return changes the tax.
-  toCheck = ["L’impôt calculé est de 9 880 €, celui des comptes de 8 463 €."];
+  // What was hidden stays so, and what is new shows: an answer to another return changes the tax.
+  await page.getByRole("button", { name: "Masquer" }).click();
+  expect(note.query()).toBeNull();
+  toCheck = [...remarks, "L’impôt calculé est de 9 880 €, celui des comptes de 8 463 €."];
   announce("tolvo-db-changed", {});
   await expect.element(page.getByText("L’impôt calculé est de 9 880 €")).toBeVisible();
   expect(note.query()).toBeNull();

@@ -57,7 +57,7 @@ test("what waited at an update is asked what the new version asks", async () => 
   await books.close();
 });
 
-test("a return that was prepared before an update is remarked on as this version does", async () => {
+test("a return that a version before told in another box is to be prepared anew", async () => {
   const { books, done, invoice, approve, skipPayment } = await openBookkeeping();
   await books.done("set_database", { dsn: books.address });
   const piece = await invoice();
@@ -66,23 +66,15 @@ test("a return that was prepared before an update is remarked on as this version
   const [march] = await books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND end_date::text LIKE '%-03-31' ORDER BY end_date LIMIT 1",
   );
-  const { to_check } = await done("fiscal_action", "PREPARE", {
-    period_id: march?.id,
-    form_code: "CA3",
-  });
-  expect(to_check).not.toEqual([]);
-  await books.prepare("UPDATE fiscal_declaration SET to_check = '{}'");
-  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
-  await books.done("set_database", { dsn: books.address });
-  const stored = "SELECT to_check, state FROM fiscal_declaration";
-  expect(await books.rows(stored)).toEqual([{ to_check, state: "PREPARED" }]);
-  // What that version told in another box is to be prepared anew.
+  await done("fiscal_action", "PREPARE", { period_id: march?.id, form_code: "CA3" });
   await books.prepare(
     `UPDATE fiscal_declaration SET payload_json = jsonb_set(payload_json, '{CA3,B5_BASE_HT}', '{"amount": 140}')`,
   );
-  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated again'");
+  await books.prepare("COMMENT ON TABLE schema_migrations IS 'updated'");
   await books.done("set_database", { dsn: books.address });
-  expect(await books.rows(stored)).toMatchObject([{ state: "NEEDS_REVISION" }]);
+  expect(await books.rows("SELECT state FROM fiscal_declaration")).toEqual([
+    { state: "NEEDS_REVISION" },
+  ]);
   await books.close();
 });
 

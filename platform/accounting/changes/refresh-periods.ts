@@ -3,7 +3,6 @@ import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
 import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
-import { renewAllRemarks } from "../declarations/renew-remarks";
 import { noteRecounted, reviseOpenVat } from "../declarations/revise";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
@@ -72,7 +71,6 @@ const examineOpenWork = changes({
       (await tx.all<{ id: string }>(openPieces)).map(({ id }) => id),
     );
     await reviseOpenVat(tx);
-    await renewAllRemarks(tx);
   },
 });
 

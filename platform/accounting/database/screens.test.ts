@@ -52,7 +52,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   companiesSql: [movements],
   chargesVatSql: ["2026-10-02"],
   knownPartiesSql: ["sender.nom", "emetteur"],
-  preparedReturnSql: ["dec_1"],
+  leftToPaySql: ["dec_1"],
   replacementSql: ["doc_1"],
   companyFiguresSql: ["p1"],
   deletionSql: ["doc_1"],

@@ -64,11 +64,10 @@ async function stored(id: unknown) {
   const [row] = await desk.books.rows<{
     state: string;
     payable: number;
-    to_check: string[];
     payload_json: Record<string, Record<string, { amount: number }>>;
     storage_url: string;
   }>(
-    `SELECT state, payable, to_check, payload_json, storage_url FROM fiscal_declaration declaration
+    `SELECT state, payable, payload_json, storage_url FROM fiscal_declaration declaration
      LEFT JOIN source_file ON source_file.id = source_file_id WHERE declaration.id = $1`,
     [id],
   );
@@ -232,8 +231,10 @@ test("the year goes on to its tax and its annual return", async () => {
   ]);
   expect((await prepare("TVA 03", "CA3")).message).toContain("rectificative");
   const corrected = await prepare("TVA 03", "CA3", true);
-  const { to_check } = corrected;
-  expect(await stored(corrected.declaration_id)).toMatchObject({ payable: 403, to_check });
+  const { to_check, declaration_id } = corrected;
+  expect(await stored(declaration_id)).toMatchObject({ payable: 403 });
+  const now = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
+  expect(now).toMatchObject({ to_check });
   expect(to_check).toContainEqual(expect.stringMatching(/20.€ vous sont dus/));
   const { presentation } = await desk.books.done("workflow_status", {
     period_id: period("TVA 03"),
@@ -305,12 +306,11 @@ test("the reduced rate is asked about once for a year's tax and its return", asy
   await prepare("EXERCICE 12", "2065");
   const { declaration_id } = await prepare("IS_SOLDE 12", "2572");
   const asks = expect.arrayContaining([expect.stringContaining("taux réduit")]);
-  expect(await stored(declaration_id)).toMatchObject({ to_check: asks });
+  const asked = () => desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
+  expect(await asked()).toMatchObject({ to_check: asks });
   await answer(1);
-  expect(await stored(declaration_id)).toMatchObject({
-    state: "PREPARED",
-    to_check: expect.not.arrayContaining([expect.stringContaining("taux réduit")]),
-  });
+  expect(await asked()).not.toMatchObject({ to_check: asks });
+  expect(await stored(declaration_id)).toMatchObject({ state: "PREPARED" });
 });
 
 test.each(["DAS2", "DECLOYER", "DEPOT_COMPTES", "REVENU_DIRIGEANT", "2065"])(

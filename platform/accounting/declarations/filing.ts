@@ -29,8 +29,9 @@ export interface Filing {
   readonly titles: readonly string[];
 }
 
-export async function findFiling(tx: Reader, periodId: string, formCode: string): Promise<Filing> {
-  const filing = await tx.first<Filing & { expected: boolean }>(
+/** Also of what is no longer to be filed. */
+export function loadFiling(tx: Reader, periodId: string, formCode: string) {
+  return tx.first<Filing & { expected: boolean }>(
     `SELECT period.id AS period_id, period.type AS period_type,
        period.metadata->>'label' AS period_label, period.start_date, period.end_date, form.code,
        form.label, form_type, payable_cell,
@@ -69,6 +70,10 @@ export async function findFiling(tx: Reader, periodId: string, formCode: string)
      WHERE period.id = $1 AND form.code = $2`,
     [periodId, formCode.trim().toUpperCase()],
   );
+}
+
+export async function findFiling(tx: Reader, periodId: string, formCode: string): Promise<Filing> {
+  const filing = await loadFiling(tx, periodId, formCode);
   if (!filing) {
     await findPeriod(tx, periodId);
     const forms = await tx.all<{ code: string }>(

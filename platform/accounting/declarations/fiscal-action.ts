@@ -9,10 +9,11 @@ import {
   text,
   verbatim,
 } from "../core/fields";
-import { type ActionTool, changes } from "../core/tool";
+import { type ActionTool, changes, reads } from "../core/tool";
 import { chooseAnnualReturn } from "../periods/answers";
 import { saveInputs } from "./inputs";
 import { prepare } from "./prepare";
+import { readRemarks } from "./remarks-now";
 import { submit } from "./submit";
 
 const moment = verbatim.refine((value) => !Number.isNaN(Date.parse(value)), "Date inconnue");
@@ -23,7 +24,7 @@ export const fiscalAction = {
     "Prepares tax returns from the books (CA3, CA12, 2571, 2572, 2065, annual return, formalities) " +
     "and notes what the user filed; nothing is sent. PREPARE answers payable, the credit carried on, and due_date; its to_check lists what only the " +
     "user can know: ask, then give it with UPSERT_INPUTS by the cell_ref of the form; the prepared return " +
-    "follows. Amounts are whole euros. The cell taux_reduit (1 or 0) says whether the reduced rate of corporate tax applies.",
+    "follows. LIST_REMARKS reads again what a prepared return has to have checked, as the books are now. Amounts are whole euros. The cell taux_reduit (1 or 0) says whether the reduced rate of corporate tax applies.",
   domain: "declarations",
   actions: {
     PREPARE: changes({
@@ -37,6 +38,11 @@ export const fiscalAction = {
       }),
       run: ({ period_id, form_code, regenerate }, call) =>
         prepare(call, period_id, form_code, regenerate ?? false),
+    }),
+    LIST_REMARKS: reads({
+      label: "Déclaration relue",
+      params: z.object({ declaration_id: text }),
+      run: ({ declaration_id }, call) => readRemarks(call, declaration_id),
     }),
     SUBMIT: changes({
       label: "Déclaration déposée",

@@ -79,11 +79,11 @@ export interface UntoldVat {
   readonly form_code: keyof typeof givenBackOn;
 }
 
-/** The same where the last return couldn't tell it: the franchise was chosen after it was prepared. */
+/** The same where the last return couldn't tell it: the franchise was chosen after it was filed. */
 export async function untoldVatToGiveBack(tx: Reader): Promise<UntoldVat | undefined> {
   const last = await tx.first<Omit<UntoldVat, "amount"> & { id: string; is_told: boolean }>(
     `SELECT period.id, period.metadata->>'label' AS label, form_code, tva_depuis AS since,
-       to_check::text LIKE '%' || $1 || '%' AS is_told
+       submitted_at IS NULL OR to_check::text LIKE '%' || $1 || '%' AS is_told
      FROM fiscal_settings JOIN period ON tva_depuis - 1 BETWEEN start_date AND end_date
      JOIN fiscal_declaration declaration ON period_id = period.id
      WHERE NOT assujetti_tva AND form_code IN ('CA3', 'CA12') AND state <> 'ARCHIVED'

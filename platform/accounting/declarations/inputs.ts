@@ -7,6 +7,7 @@ import { renewVatDueDates } from "../periods/vat-due-dates";
 import type { Day } from "../records/days";
 import { findFiling, newestDeclaration } from "./filing";
 import { prepare } from "./prepare";
+import { remarksNow } from "./remarks-now";
 
 interface Input {
   readonly cell_ref: string;
@@ -101,6 +102,9 @@ export async function saveInputs(
      WHERE row_type <> 'SECTION'`,
     [periodId, code],
   );
+  const alike = inputs.some(({ cell_ref }) => cell_ref === "taux_reduit")
+    ? await asksReducedRate(tx, periodId)
+    : [];
   for (const input of inputs) {
     const cell = cells.find(({ cell_ref }) => cell_ref === input.cell_ref);
     if (!cell) throw await unknownCell(tx, periodId, code, input.cell_ref);
@@ -121,20 +125,25 @@ export async function saveInputs(
   );
   if (!group) return {};
   const newest = await newestDeclaration(tx, await findFiling(tx, periodId, group.code));
-  if (inputs.some(({ cell_ref }) => cell_ref === "taux_reduit")) await answerAlike(call, periodId);
+  for (const other of alike) await prepare(call, other.period_id, other.code, false);
   return newest ? prepare(call, periodId, group.code, false) : {};
 }
 
 /** The tax and its return both ask for the reduced rate: one answer does. */
-async function answerAlike(call: ChangeCall, periodId: string): Promise<void> {
-  const asking = await call.tx.all<{ period_id: string; code: string }>(
-    `SELECT other.period_id, form_code AS code FROM fiscal_declaration other
+async function asksReducedRate(tx: Transaction, periodId: string) {
+  const others = await tx.all<{ id: string; period_id: string; code: string }>(
+    `SELECT other.id, other.period_id, form_code AS code FROM fiscal_declaration other
      JOIN period ON period.id = other.period_id JOIN period told ON told.id = $1
-     WHERE other.state = 'PREPARED' AND submitted_at IS NULL AND other.to_tell @> '[{"cell_ref": "taux_reduit"}]'
+     WHERE other.state = 'PREPARED' AND submitted_at IS NULL
        AND period.id <> told.id AND period.end_date = told.end_date`,
     [periodId],
   );
-  for (const { period_id, code } of asking) await prepare(call, period_id, code, false);
+  const asking = [];
+  for (const other of others) {
+    const { to_tell } = await remarksNow(tx, other.id);
+    if (to_tell.some(({ cell_ref }) => cell_ref === "taux_reduit")) asking.push(other);
+  }
+  return asking;
 }
 
 /** Others rest on the same tax: what was told for one holds for them. */

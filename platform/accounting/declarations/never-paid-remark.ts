@@ -11,9 +11,6 @@ const kinds = {
   tax: "impôts ou amendes",
 } as const satisfies Record<NeverPaid["kind"], string>;
 
-/** How the remark begins: it holds until somebody says how they were paid. */
-export const nobodyPaid = "Aucun paiement n’est connu";
-
 /** What is paid in a way that nobody told comes first: often the unpaid paper is the better one of two. */
 export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts): Remark {
   const sums = Object.entries(kinds).flatMap(([kind, what]) => {
@@ -36,6 +33,6 @@ export function neverPaidRemark({ never_paid: pieces, form_code }: ReturnFacts):
     : "ils comptent deux fois dans le résultat";
   return (
     pieces.length > 0 &&
-    `${nobodyPaid} pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été payés autrement, indiquez-le sur leur pièce${kept}${together}\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
+    `Aucun paiement n’est connu pour ${new Intl.ListFormat("fr").format(sums)}. S’ils ont été payés autrement, indiquez-le sur leur pièce${kept}${together}\u00a0; si une autre pièce les compte déjà, ${twice}\u00a0: n’en gardez qu’une. S’ils sont vraiment encore dus, il n’y a rien à faire.`
   );
 }

@@ -608,8 +608,7 @@ test("a month's return says it once before it is filed, and the year's again", a
   const [doc_id] = desk.papers.keys();
   const lignes = [{ type: "PERSO", amount: 600 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
-  const left = await books.rows(
-    "SELECT FROM fiscal_declaration WHERE to_check::text LIKE '%Aucun paiement%'",
-  );
-  expect(left).toEqual([]);
+  for (const form of ["CA3", "LIASSE_RSI"]) {
+    expect(String((await desk.remarksOf(form)).to_check)).not.toContain("Aucun paiement");
+  }
 });

@@ -113,8 +113,8 @@ test("a credit is used once, whatever the order in which the quarters are filed"
   const waits = expect.arrayContaining([expect.stringContaining("reste à déposer")]);
   expect(to_check).toEqual(waits);
   expect((await file("TVA 03", "CA3")).boxes).toMatchObject({ 25: 300, 27: 300 });
-  const told = "SELECT to_check FROM fiscal_declaration WHERE id = $1";
-  expect(await desk.books.rows(told, [declaration_id])).not.toEqual([{ to_check: waits }]);
+  const now = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
+  expect(now.to_check).not.toEqual(waits);
   const third = await file("TVA 09", "CA3");
   expect(third.boxes).toEqual({});
   expect(third.remarks).toContain(`(TVA T2 ${desk.year}) reste à déposer`);

@@ -5,7 +5,7 @@ import { untoldDepositsMean } from "./untold-deposits";
 
 const onStatement = "contrepassez l’écriture sur son relevé";
 
-/** What it is, with which its remark begins, and where it is put right. */
+/** What it is, and where it is put right. */
 const words = {
   depositsBought: {
     title: `Acomptes déduits d’achats, ${untoldDepositsMean}`,
@@ -64,9 +64,6 @@ const words = {
     way: `Si c’est l’ancienne qui a été payée, la TVA de cette facture compte trop tôt\u00a0: ${onStatement}, puis rapprochez-le de l’ancien solde.`,
   },
 } as const satisfies Record<OddVat["sign"], { readonly title: string; readonly way: string }>;
-
-/** How these remarks begin: they hold until somebody puts right what they name. */
-export const oddVatTitles = Object.values(words).map(({ title }) => title);
 
 export const oddVatRemarks = ({ odd_vat }: ReturnFacts): readonly Remark[] =>
   Object.entries(words).map(([sign, { title, way }]) => {

@@ -104,9 +104,10 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   ]);
   const opened = await desk.books.rows(
     `SELECT one->>'name' AS name, coalesce(txn.label, file.extract_json->>'numero_facture') AS opens
-     FROM fiscal_declaration, jsonb_array_elements(named) AS one
+     FROM jsonb_array_elements($1) AS one
      JOIN document ON document.id = one->>'doc_id' JOIN source_file file ON file.id = source_file_id
      LEFT JOIN bank_transaction txn ON txn.id = one->>'movement' AND document_id = document.id`,
+    [JSON.stringify((await desk.remarksOf("CA3")).named)],
   );
   expect(opened).toEqual([
     { name: "Quincaillerie Merle A-1", opens: "A-1" },
@@ -128,10 +129,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   const items = [{ role: "PAYMENT", document_id: invoice?.id, amount_eur: 240 }];
   const paid = { txn_id: advance?.txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", paid);
-  const [prepared] = await desk.books.rows<{ to_check: string[] }>(
-    "SELECT to_check FROM fiscal_declaration ORDER BY created_at LIMIT 1",
-  );
-  expect(named(prepared?.to_check ?? [])).toHaveLength(4);
+  expect(named((await desk.remarksOf("CA3")).to_check)).toHaveLength(4);
 });
 
 test("a deposit paid on a quote leaves no odd VAT on an invoice that prints the rest alone", async () => {

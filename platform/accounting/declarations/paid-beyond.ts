@@ -3,9 +3,6 @@ import { answerSql } from "../pieces/answers";
 import type { Day } from "../records/days";
 import type { Sign } from "./told-before";
 
-/** How the remark on them begins. */
-export const clientsPaidMore = "Des clients ont payé";
-
 export interface PaidBeyond extends Sign {
   readonly amount: number;
   /** As much is still owed since the former books, by him or by nobody who is named. */

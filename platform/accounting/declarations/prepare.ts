@@ -1,12 +1,10 @@
 import { json } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { loadMissingWork } from "../periods/load-missing-work";
-import { missingFrom, neededForForm, refusalFor, restsOnBalances } from "../periods/missing-work";
+import { refusalFor, restsOnBalances } from "../periods/missing-work";
 import { replaceFile } from "../pieces/storage";
 import type { PrintedDocument, Section } from "../printing/document";
 import { formatDay } from "../records/days";
-import { amountsToTell } from "./amounts-to-tell";
 import { saveArtifact } from "./artifact";
 import type { FormCell } from "./cells";
 import {
@@ -17,12 +15,11 @@ import {
   type StoredDeclaration,
 } from "./filing";
 import { formalitySections } from "./formalities";
+import { missingIn } from "./incomplete";
 import { loadFacts } from "./load-facts";
 import { loadReturn } from "./load-return";
-import { namedIn } from "./named";
-import { annualRegime } from "./owners-income";
 import { printForm } from "./printed-form";
-import { remarksOn } from "./remarks";
+import { remarksFrom } from "./remarks-now";
 import type { ReturnSummary } from "./return";
 
 /** Computes a form as the books stand, and writes its PDF. */
@@ -50,8 +47,7 @@ export async function prepare(
   if (isFiled) await tx.update("fiscal_declaration", newest.id, { state: "NEEDS_REVISION" });
   const { cells, summary } = await loadReturn(tx, filing);
   const { facts, entryCount } = await loadFacts(tx, filing, cells);
-  const remarks = remarksOn(facts);
-  const toTell = amountsToTell(facts);
+  const { to_check: remarks, to_tell } = remarksFrom(facts);
   const forms = summary.visibleForms ?? filing.members;
   const printed = facts.reduced_rate_told ? cells : cells.map(withoutAnswer);
   const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
@@ -70,7 +66,7 @@ export async function prepare(
     {
       ...document,
       parts: [
-        [...first.slice(0, 1), ...notices(filing, remarks, summary), ...first.slice(1)],
+        [...first.slice(0, 1), ...notices(filing, remarks, summary, document), ...first.slice(1)],
         ...others,
       ],
     },
@@ -86,9 +82,6 @@ export async function prepare(
     line_count: summary.lineCount,
     entry_count: entryCount,
     source_file_id: paper.id,
-    to_check: remarks,
-    named: json(namedIn(facts, remarks)),
-    to_tell: json(toTell),
   };
   const declaration_id = await store(call, filing, columns, isFiled ? newest : undefined, newest);
   if (newest?.source_file_id && !isFiled) await replaceFile(call, newest.source_file_id, paper);
@@ -102,7 +95,7 @@ export async function prepare(
     due_date: filing.due_date,
     // What only the user can know; the PDF says it too.
     to_check: remarks,
-    ...(toTell.length > 0 && { to_tell: toTell }),
+    ...(to_tell.length > 0 && { to_tell }),
     presentation: {
       action: "open_declarations",
       period_id: filing.period_id,
@@ -121,9 +114,7 @@ async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
       `Cette déclaration pourra être préparée à partir du ${formatDay(filing.ready_on)}.`,
     );
   }
-  const needed = neededForForm(filing, await annualRegime(tx, filing.period_id));
-  if (needed === "nothing") return;
-  const missing = missingFrom(filing, needed, await loadMissingWork(tx));
+  const missing = await missingIn(tx, filing);
   if (missing.length === 0) return;
   throw new Refusal(refusalFor("Préparation", missing), { code: "incomplete_books" });
 }
@@ -196,14 +187,19 @@ function notices(
   { code, form_type }: Filing,
   remarks: readonly string[],
   { lineCount }: Pick<ReturnSummary, "lineCount">,
+  { madeOn }: Pick<PrintedDocument, "madeOn">,
 ): Section[] {
   const place = placeToFile(code);
   const isNil = lineCount === 0 && form_type !== "FORMALITE";
   const text = isNil
     ? `Aucun montant à reporter\u00a0: ${remarks.length > 0 ? "si les points suivants n’en ajoutent pas, " : ""}déposez cette déclaration à néant sur ${place}, puis notez ici le dépôt.`
     : `Document préparatoire\u00a0: reportez ces montants sur ${place}, puis notez ici le dépôt. Les lignes vides ne sont pas imprimées.`;
+  // The window goes on telling what the books say, and paper can't.
+  const asOf = `À vérifier, d’après les comptes du ${madeOn}\u00a0:`;
   return [
     { kind: "paragraph", text },
-    ...remarks.map((text) => ({ kind: "paragraph", tone: "notice", text }) as const),
+    ...(remarks.length > 0 ? [asOf, ...remarks] : []).map(
+      (text) => ({ kind: "paragraph", tone: "notice", text }) as const,
+    ),
   ];
 }

@@ -100,8 +100,7 @@ test("the annual return asks what no paper tells, and who holds the capital only
   const partners = ["2033F 903", "2033F 904", "2033F 901", "2033F 902"];
   expect(places).toEqual(["2033D 982", ...partners, "2033G 905"]);
   // They are asked for until it is filed, whoever has prepared it.
-  const asked = "SELECT to_tell FROM fiscal_declaration WHERE form_code = 'LIASSE_RSI'";
-  expect(await desk.books.rows(asked)).toContainEqual({ to_tell });
+  expect(await desk.remarksOf("LIASSE_RSI")).toMatchObject({ to_tell });
 
   const stock = [{ compte: "31", montant: 1200 }];
   const counted = { ...entry, type_od: "variation_stock", date_piece: `${desk.year}-12-31`, stock };
@@ -212,12 +211,10 @@ test("who enters the franchise gives a part of the VAT on his equipment back", a
     assujetti_tva: false,
     tva_depuis: `${Number(own.year) + 1}-01-01`,
   });
-  // The last return was prepared before anybody told.
-  expect(await planned()).toMatch(/environ 3\s200,00\s€.*ligne 15/);
-  expect(await told("11")).not.toMatch(/franchise/);
-  // Four years of five are left.
-  expect(await told("12")).toMatch(/environ 3\s200\s€.*ligne 15/);
+  // The last return was prepared before anybody told. Four years of five are left.
+  expect(String((await own.remarksOf("CA3")).to_check)).toMatch(/environ 3\s200\s€.*ligne 15/);
   expect(await planned()).not.toMatch(/ligne 15/);
+  expect(await told("11")).not.toMatch(/franchise/);
   await own.books.close();
 });
 

@@ -256,7 +256,7 @@ function reducedRate(facts: ReturnFacts): Remark {
   );
 }
 
-function unfiledBefore({ last_return }: ReturnFacts): Remark {
+export function unfiledBefore({ last_return }: ReturnFacts): Remark {
   if (!last_return || last_return.state === "filed") return false;
   const due = last_return.state === "missing" ? "déposer" : "corriger";
   return `La déclaration précédente (${last_return.label}) reste à ${due}\u00a0: commencez par elle, car ses montants peuvent compter dans celle-ci.`;

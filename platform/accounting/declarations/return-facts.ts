@@ -85,7 +85,14 @@ export interface ReturnFacts {
   /** Corporate tax of the exercise, as its own return tells; of annual returns alone. */
   readonly tax_due: number | null;
   /** VAT that waits since other books, and that no payment is sure to bring due by itself. */
-  readonly vat_taken_over: { readonly owed: number; readonly deductible: number } | undefined;
+  readonly vat_taken_over:
+    | {
+        readonly owed: number;
+        readonly deductible: number;
+        /** Who still owes, or is owed, since then. */
+        readonly unpaid: readonly ("CLIENT" | "FOURNISSEUR")[];
+      }
+    | undefined;
   /** The year's VAT lacks that of the months before this day, but for the boxes that somebody has told. */
   readonly vat_before_balances:
     | { readonly since: Day; readonly told: readonly string[] }

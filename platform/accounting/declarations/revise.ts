@@ -6,12 +6,7 @@ import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
-import { nobodyPaid } from "./never-paid-remark";
-import { oddVatTitles } from "./odd-vat-remarks";
-import { clientsPaidMore } from "./paid-beyond";
-import { renewRemarks } from "./renew-remarks";
 import type { Payload } from "./return";
-import { payoutsBeyond } from "./vat-remarks";
 
 interface StoredReturn {
   readonly id: string;
@@ -86,12 +81,6 @@ export async function reviseDeclarations(
     }
   }
   await judgeAll(tx, touched);
-  if (changes.some(changesTax)) {
-    for (const one of await preparedResults(tx)) await renewRemarks(tx, one);
-  }
-  if (changes.some(({ table }) => table === "reconciliation_item")) {
-    for (const one of await awaitingPayments(tx)) await renewRemarks(tx, one);
-  }
 }
 
 /** These returns, and the next ones where they take something else over now. */
@@ -247,30 +236,6 @@ function unfiledTax(tx: Transaction): Promise<StoredReturn[]> {
      JOIN fiscal_obligation USING (period_id, form_code)
      WHERE form_code IN ('2065', '2571', '2572', 'REVENU_DIRIGEANT')
        AND submitted_at IS NULL AND state <> 'ARCHIVED'`,
-  );
-}
-
-/**
- * They show the tax of the books, and say so where another one is owed by now. An answer that changes no figure still
- * ends its question.
- */
-function preparedResults(tx: Transaction): Promise<StoredReturn[]> {
-  return tx.all(
-    `SELECT declaration.* FROM fiscal_declaration declaration
-     JOIN fiscal_obligation USING (period_id, form_code)
-     WHERE form_code ~ '^(LIASSE|2065|2572)' AND state = 'PREPARED' AND submitted_at IS NULL`,
-  );
-}
-
-/** They name pieces by what was paid of them, and figures may stay when somebody tells that. */
-function awaitingPayments(tx: Transaction): Promise<StoredReturn[]> {
-  return tx.all(
-    `SELECT declaration.* FROM fiscal_declaration declaration
-     JOIN fiscal_obligation USING (period_id, form_code)
-     WHERE state = 'PREPARED' AND submitted_at IS NULL
-       AND EXISTS (SELECT FROM unnest(to_check) AS remark, unnest($1::text[]) AS beginning
-         WHERE starts_with(remark, beginning))`,
-    [[nobodyPaid, clientsPaidMore, payoutsBeyond, ...oddVatTitles]],
   );
 }
 

@@ -1,4 +1,4 @@
-import type { Transaction } from "../core/database";
+import { json, type Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
@@ -13,7 +13,7 @@ import { type DeclarationState, isInstalment } from "../records/declarations";
 import { negate, toCents } from "../records/money";
 import { vehicleTaxLines } from "./amounts-to-tell";
 import { instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
-import { renewRemarks } from "./renew-remarks";
+import { remarksNow } from "./remarks-now";
 import type { Payload } from "./return";
 import { settleVat } from "./settlement";
 import { shareCells } from "./vat-share";
@@ -56,14 +56,15 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   );
   if (!declaration) throw notFound("Cette déclaration n’existe pas.");
   refuseUnready(declaration, receipt);
+  const isOutdated = declaration.state === "NEEDS_REVISION";
+  // Who sent it before the books changed has read other remarks.
+  if (!isOutdated) await keepRemarks(tx, id);
   await noteFiling(tx, declaration, receipt);
   detail(declaration.label);
   const isOfVat = declaration.form_code === "CA3" || declaration.form_code === "CA12";
-  const isOutdated = declaration.state === "NEEDS_REVISION";
   const since = isOfVat && isOutdated ? await approvedSince(tx, declaration) : [];
   const settled = isOfVat ? await settle(tx, declaration, since) : true;
   const deferred = await deferDeductions(tx, since);
-  await lookAgainAtNext(tx, declaration);
   const isUser = call.caller.actor === "USER";
   if (isUser) await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [deferred]));
   return {
@@ -78,18 +79,10 @@ export async function submit(call: ChangeCall, id: string, receipt: Receipt) {
   };
 }
 
-/** A return that was prepared after it asks about it no longer. */
-async function lookAgainAtNext(
-  tx: Transaction,
-  { form_code, end_date }: SubmittedDeclaration,
-): Promise<void> {
-  const next = await tx.first<{ id: string; period_id: string }>(
-    `SELECT declaration.id, period_id
-     FROM fiscal_declaration declaration JOIN period ON period.id = period_id
-     WHERE form_code = $1 AND state = 'PREPARED' AND end_date > $2 ORDER BY end_date LIMIT 1`,
-    [form_code, end_date],
-  );
-  if (next) await renewRemarks(tx, { ...next, form_code });
+/** The next returns don't name again what this one did. */
+async function keepRemarks(tx: Transaction, id: string): Promise<void> {
+  const { to_check, named } = await remarksNow(tx, id);
+  await tx.update("fiscal_declaration", id, { to_check, named: json(named) });
 }
 
 function refuseUnready(

@@ -85,13 +85,10 @@ test.each(["RSI", "RN"])(
 );
 
 test("who has had the shares for too short a time says so once", async () => {
-  const { books, prepareReturn, prepareTax, tell } = await openHolding("RSI");
+  const { remarksOf, prepareReturn, prepareTax, tell } = await openHolding("RSI");
   await prepareTax();
   await prepareReturn();
   const { to_check } = await tell("2033B", "filiales", 0);
   expect(to_check).not.toContainEqual(asked);
-  const [tax] = await books.rows<{ to_check: string[] }>(
-    "SELECT to_check FROM fiscal_declaration WHERE form_code = '2572'",
-  );
-  expect(tax?.to_check).not.toContainEqual(asked);
+  expect((await remarksOf("2572")).to_check).not.toContainEqual(asked);
 });

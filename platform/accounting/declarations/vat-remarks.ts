@@ -5,7 +5,6 @@ import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
 import { oddVatRemarks } from "./odd-vat-remarks";
-import { clientsPaidMore } from "./paid-beyond";
 import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -161,13 +160,16 @@ function paidBefore(facts: ReturnFacts, due: number): Remark {
   return `${euros(paid)} ont déjà été payés avec la déclaration que celle-ci corrige\u00a0: ${euros(Math.abs(due - paid))} ${rest}.`;
 }
 
+/** It lacks in each return until that entry is there. */
 function vatTakenOver({ vat_taken_over }: ReturnFacts): Remark[] {
-  const { owed = 0, deductible = 0 } = vat_taken_over ?? {};
+  const { owed = 0, deductible = 0, unpaid = [] } = vat_taken_over ?? {};
+  const entry = (from: string, to: string) =>
+    `passez cette TVA du ${from} au ${to} par une opération diverse, au dernier jour de la période`;
   return [
     owed >= 1 &&
-      `${euros(owed)} de TVA attendent le règlement de factures de clients, reprises de l’ancienne comptabilité\u00a0: ce qui en a été payé s’ajoute à cette déclaration.`,
+      `${euros(owed)} de TVA sur des ventes d’avant la reprise des comptes ${unpaid.includes("CLIENT") ? "attendent leur règlement. Pour ce qui en a été payé," : "sont dus, car plus aucun client d’alors ne vous doit rien\u00a0:"} ${entry("4458", "44571")}.`,
     deductible >= 1 &&
-      `${euros(deductible)} de TVA attendent le règlement de factures de fournisseurs, reprises de l’ancienne comptabilité\u00a0: ce que vous en avez payé se déduit ici.`,
+      `${euros(deductible)} de TVA sur des achats d’avant la reprise des comptes ${unpaid.includes("FOURNISSEUR") ? "attendent leur règlement. Pour ce que vous en avez payé," : "peuvent se déduire, car vous ne devez plus rien d’alors\u00a0:"} ${entry("4458", "44566")}.`,
   ];
 }
 
@@ -227,9 +229,6 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
-/** How the remark on them begins. */
-export const payoutsBeyond = "Des versements dépassent";
-
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const beyond = paid_beyond.filter(({ is_till }) => !is_till);
@@ -239,7 +238,7 @@ function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
     : "";
   return (
     beyond.length > 0 &&
-    `${clientsPaidMore} ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
   );
 }
 
@@ -249,7 +248,7 @@ function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
-    `${payoutsBeyond} de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, ou les versements d’un autre jour. Vérifiez alors leur rapprochement.`
+    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, ou les versements d’un autre jour. Vérifiez alors leur rapprochement.`
   );
 }
 

@@ -40,7 +40,7 @@ test("VAT that was taken over waits on when another claim is given up", async ()
     { compte: "44571", debit: 100 },
     { compte: "411", credit: 3000, tiers_name: "Beta" },
   ]);
-  expect(await held()).toEqual({ owed: 350, deductible: 0 });
+  expect(await held()).toMatchObject({ owed: 350, deductible: 0 });
 });
 
 test("VAT whose debtor is known needs no word: his payment brings it due", async () => {
@@ -49,12 +49,12 @@ test("VAT whose debtor is known needs no word: his payment brings it due", async
     { compte: "4458", credit: 400 },
     { compte: "101", credit: 2000 },
   ]);
-  expect(await held()).toEqual({ owed: 0, deductible: 0 });
+  expect(await held()).toMatchObject({ owed: 0, deductible: 0 });
 });
 
 test("VAT of opening balances that others replaced waits no longer", async () => {
   const document_id = await write("soldes_depart", "01-01", owedByTwo);
   const date_piece = `${desk.year}-03-01`;
   await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id, date_piece });
-  expect(await held()).toEqual({ owed: 0, deductible: 0 });
+  expect(await held()).toMatchObject({ owed: 0, deductible: 0 });
 });

@@ -53,7 +53,14 @@ export async function vatTakenOver(
   ];
   const left = (side: keyof WaitingVat) =>
     toEuros(subtract(held[side], add(...known.map((one) => one[side]))));
-  return { owed: left("owed"), deductible: left("deductible") };
+  const open = await tx.all<{ direction: "CLIENT" | "FOURNISSEUR" }>(
+    "SELECT DISTINCT direction FROM v_former_invoices WHERE open_balance > 0",
+  );
+  return {
+    owed: left("owed"),
+    deductible: left("deductible"),
+    unpaid: open.map(({ direction }) => direction),
+  };
 }
 
 /**

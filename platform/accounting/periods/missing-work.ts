@@ -160,8 +160,12 @@ const isWhole = ({ kind }: MissingWork) => kind === "month" || kind === "stateme
 
 const mostNamed = 3;
 
-/** Why something can't be done yet: the first of what is missing by name, the rest counted. */
-export function refusalFor(action: string, missing: readonly MissingWork[]): string {
+/** Why something can't be done yet. */
+export const refusalFor = (action: string, missing: readonly MissingWork[]) =>
+  `${action} impossible pour le moment. ${listMissing(missing)}`;
+
+/** The first of it by name, the rest counted. */
+export function listMissing(missing: readonly MissingWork[]): string {
   const sentences = [
     ...monthSentences(missing.filter(isWhole)),
     ...missing.filter((one) => !isWhole(one)).map(sentenceFor),
@@ -169,7 +173,7 @@ export function refusalFor(action: string, missing: readonly MissingWork[]): str
   const named = sentences.slice(0, mostNamed);
   const more = sentences.length - named.length;
   if (more > 0) named.push(more > 1 ? `Et ${more} autres points.` : "Et un autre point.");
-  return [`${action} impossible pour le moment.`, ...named].join(" ");
+  return named.join(" ");
 }
 
 /** The first thing that is missing. */

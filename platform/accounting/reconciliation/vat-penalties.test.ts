@@ -48,12 +48,12 @@ async function yearlyReturn() {
   await desk.approveAll();
   const params = { period_id: vat, form_code: "CA12" };
   const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
-  const [line] = await desk.books.rows<{ amount: number; named: object[] }>(
-    `SELECT amount, named FROM form_cell_values($1, 'CA12'), fiscal_declaration
-     WHERE cell_ref = '30_TAXE' AND period_id = $1 AND state = 'PREPARED'`,
+  const [line] = await desk.books.rows<{ amount: number }>(
+    "SELECT amount FROM form_cell_values($1, 'CA12') WHERE cell_ref = '30_TAXE'",
     [vat],
   );
-  return { paid: line?.amount, named: line?.named, remarks: (to_check as string[]).join("\n") };
+  const { named } = await desk.remarksOf("CA12");
+  return { paid: line?.amount, named, remarks: (to_check as string[]).join("\n") };
 }
 
 const balances = () =>

@@ -60,6 +60,16 @@ export interface Named {
   readonly movement?: string;
 }
 
+/** What a return says of itself. */
+export interface ReturnRemarks {
+  /** To be looked at before it is filed. */
+  readonly to_check: readonly string[];
+  readonly named: readonly Named[];
+  readonly to_tell: readonly AmountToTell[];
+  /** Which of them is about the return before: where that one stands beside it, it says the same. */
+  readonly before?: string | undefined;
+}
+
 export interface ToldAmount extends Pick<AmountToTell, "cell_ref" | "form_code"> {
   /** In whole euros. */
   readonly amount: number;

@@ -2,6 +2,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Answer } from "../core/tool";
 import type { Blocking } from "../records/blockings";
+import type { ReturnRemarks } from "../records/declarations";
 import { monthlyRegime, openTestBooks } from "./books";
 
 type Actor = "USER" | "LLM";
@@ -142,6 +143,15 @@ export async function openBookkeeping() {
     async questionsOf(id: string): Promise<readonly Blocking[]> {
       const sql = "SELECT blocking_reasons AS questions FROM document WHERE id = $1";
       return (await books.rows<{ questions: Blocking[] | null }>(sql, [id]))[0]?.questions ?? [];
+    },
+    /** What a return says now, of a form the one that was prepared first. */
+    async remarksOf(form_code: string): Promise<ReturnRemarks> {
+      const [found] = await books.rows<{ id: string }>(
+        "SELECT id FROM fiscal_declaration WHERE form_code = $1 ORDER BY created_at LIMIT 1",
+        [form_code],
+      );
+      const params = { declaration_id: found?.id };
+      return (await done("fiscal_action", "LIST_REMARKS", params)) as unknown as ReturnRemarks;
     },
     async stageOf(id: string): Promise<string | undefined> {
       const sql = "SELECT stage FROM document WHERE id = $1";

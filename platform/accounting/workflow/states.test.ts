@@ -882,10 +882,8 @@ test("an answer that takes the reduced rate away has the tax corrected before th
   expect(await offered()).toBe(true);
   const closing = await desk.call("period_action", "CLOSE", { period_id });
   expect(closing.message).toContain(`${title} d’abord`);
-  const [annual] = await desk.books.rows<{ to_check: string[] }>(
-    "SELECT to_check FROM fiscal_declaration WHERE form_code = 'LIASSE_RSI'",
-  );
-  expect(annual?.to_check.join()).toMatch(/impôt calculé est de 2.500.€/);
+  const { to_check } = await desk.remarksOf("LIASSE_RSI");
+  expect(String(to_check)).toMatch(/impôt calculé est de 2.500.€/);
   const corrected = await desk.done("od_manual_action", "BOOK_CORPORATE_TAX", { period_id });
   expect(corrected.amount).toBe(2500);
   await desk.approveAll();

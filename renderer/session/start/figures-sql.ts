@@ -13,6 +13,7 @@ interface CompanyFigures {
   readonly bank_balance: number | null;
   readonly tva_payable: number | null;
   readonly tva_form_code: string | null;
+  readonly tva_period_id: string | null;
   /** Only its filing is left. */
   readonly tva_is_prepared: boolean | null;
   readonly next_due_date: string | null;
@@ -60,7 +61,7 @@ open_declarations AS (
       WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
 ),
 tva_slot AS (
-  SELECT form_code, is_prepared, COALESCE(CASE WHEN is_prepared THEN payable END,
+  SELECT period_id, form_code, is_prepared, COALESCE(CASE WHEN is_prepared THEN payable END,
     -- Before its first paper, and while entries of its days wait to be approved, nobody knows it: 0 would be a promise.
     CASE WHEN EXISTS (
       SELECT FROM period p
@@ -85,6 +86,7 @@ SELECT f.year, f.stage = 'closed' AS is_final, f.revenue, f.expenses, f.result, 
     WHERE h.entry_date BETWEEN f.start_date AND f.end_date
       AND h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
   ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
+  t.period_id AS tva_period_id,
   t.is_prepared AS tva_is_prepared,
   d.due_date AS next_due_date
 FROM (SELECT) one_row

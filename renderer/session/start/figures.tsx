@@ -1,11 +1,14 @@
-import { For, Show } from "solid-js";
+import { createMemo, For, Show } from "solid-js";
 import { useDatabase } from "../../data/context";
+import { parseActionPlan } from "../../data/workflow/action-plan";
+import { parseInventory } from "../../data/workflow/inventory";
+import { declarationRows } from "../../declarations/rows";
 import { companyFiguresSql } from "./figures-sql";
 import { dueDistanceLabel, formatCompactAmount, formatDueDistance, otherIncome } from "./format";
 
 /** How the exercise goes, and what is due next. */
 export function CompanyFigures(props: { today: string }) {
-  const { currentWorkContext, rows } = useDatabase();
+  const { currentWorkContext, globalWorkflowData, rows } = useDatabase();
   const reading = rows(() => {
     const context = currentWorkContext();
     return companyFiguresSql(context.kind === "period" ? context.periodId : undefined);
@@ -14,11 +17,25 @@ export function CompanyFigures(props: { today: string }) {
 
   const amount = (name: "revenue" | "expenses" | "result" | "bank_balance") =>
     formatCompactAmount(figures()?.[name] ?? undefined, reading.isWaiting());
+  /** Something came since it was prepared: its sum is no longer what is due. */
+  const isTvaIncomplete = createMemo(() => {
+    const { tva_is_prepared, tva_form_code, tva_period_id } = figures() ?? {};
+    if (!tva_is_prepared) return false;
+    const { inventory, actionPlan } = globalWorkflowData();
+    return declarationRows(parseInventory(inventory), parseActionPlan(actionPlan), undefined).some(
+      ({ code, periodId, obstacles }) =>
+        code === tva_form_code && periodId === tva_period_id && obstacles,
+    );
+  });
   const tva = () => {
     const { tva_payable, tva_form_code } = figures() ?? {};
-    return tva_form_code && typeof tva_payable !== "number"
+    return tva_form_code && (typeof tva_payable !== "number" || isTvaIncomplete())
       ? `TVA ${tva_form_code}`
       : formatCompactAmount(tva_payable ?? undefined, reading.isWaiting());
+  };
+  const tvaStep = () => {
+    if (!figures()?.tva_is_prepared) return "TVA à préparer";
+    return isTvaIncomplete() ? "TVA à compléter" : "TVA à déposer";
   };
   const ofYear = (name: string) => [name, figures()?.year].filter(Boolean).join(" ");
   const beside = () => {
@@ -31,7 +48,7 @@ export function CompanyFigures(props: { today: string }) {
     [amount("expenses"), ofYear("Charges")],
     [amount("result"), figures()?.is_final ? ofYear("Résultat") : "Résultat provisoire"],
     [amount("bank_balance"), "En banque"],
-    [tva(), figures()?.tva_is_prepared ? "TVA à déposer" : "TVA à préparer"],
+    [tva(), tvaStep()],
     [
       formatDueDistance(due(), props.today, reading.isWaiting()),
       dueDistanceLabel(due(), props.today),
