@@ -93,9 +93,11 @@ test("what an insurer pays for a repair that the company paid itself leaves anot
   await pay("08", 600);
   const lignes = [{ type: "INSURER", amount: 3000 }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: insured, lignes });
-  await damaged();
-  await pay("09", 3600);
-  const { txn_id } = await desk.movement("10", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
+  const own = await damaged();
+  const { txn_id: paid } = await desk.movement("07", -3600);
+  const whole = [{ type: "TXN", txn_id: paid, amount: 3600 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: own, lignes: whole });
+  const { txn_id } = await desk.movement("09", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
   const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
   await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
   await desk.approveAll();
