@@ -34,7 +34,7 @@ function debits({ trade, chance, write, desk }: Scene, month: Day): Beside {
   const rate = trade.rates[0];
   const debited = (times: number): Sale => {
     const amount = price * times;
-    return { day, amount, rate, isService: true, paid: [{ day: paidOn, amount }] };
+    return { day, amount, rate, isService: true, way: "transfer", paid: [{ day: paidOn, amount }] };
   };
   const kept = debited(chance.between(20, 60));
   const sentBack: Sale = { ...debited(chance.between(1, 4)), isVoid: true };
@@ -60,7 +60,14 @@ function orders({ trade, chance, write, desk }: Scene, month: Day): Beside {
   const sold = Array.from({ length: chance.between(5, 12) }, (): Sale => {
     const day = addDays(month, chance.between(0, 23));
     const amount = cent(chance.between(1200, 6000) / 100);
-    return { day, amount, rate: trade.rates[0], isService: false, paid: [{ day, amount }] };
+    return {
+      day,
+      amount,
+      rate: trade.rates[0],
+      isService: false,
+      way: "transfer",
+      paid: [{ day, amount }],
+    };
   });
   const weeks = new Set(sold.map(({ day }) => endOfWeek(day)));
   for (const week of weeks) {

@@ -106,6 +106,7 @@ export class Desk {
       amount,
       rate,
       isService: this.isService,
+      way,
       paid: parts.map((part) => ({
         day: dayOf(part.way),
         amount: shareOf(part.amount, amount),
@@ -134,7 +135,15 @@ export class Desk {
     readonly stay: Day;
   }): Sale {
     const paid = [{ day, amount: total }];
-    const sale = { day, amount: total, rate, isService: this.isService, paid, isFor: stay };
+    const sale = {
+      day,
+      amount: total,
+      rate,
+      isService: this.isService,
+      way: "transfer",
+      paid,
+      isFor: stay,
+    } as const;
     this.receive(day, party, [{ sale, amount: total }], "Acompte");
     return sale;
   }

@@ -87,6 +87,7 @@ class Owner {
   private readonly papers = new Map<string, TellingPaper>();
   private readonly payments = new Map<string, Payment>();
   private readonly thirdParties = new Map<string, string>();
+  private readonly toldSources = new Map<string, { readonly id: string; readonly says?: string }>();
   private readonly asked: Asked[] = [];
   private readonly unanswered = new Set<string>();
   private readonly told = new Set<string>();
@@ -116,17 +117,20 @@ class Owner {
     this.exercise = begun.exercise;
     const brought = new Set<TellingPaper>();
     for (const month of company.months) {
+      await this.tellChange(month);
       for (const paper of papers) {
         if (paper.comes > addDays(endOfMonth(month), 5) || brought.has(paper)) continue;
         brought.add(paper);
         await this.bring(paper);
       }
       await this.bringStatement(month);
-      // What is told or approved may ask anew.
-      for (let round = 0; round < 3; round += 1) {
+      // What is told or approved may ask anew, and free what was paid.
+      for (let before = -1; before < this.asked.length; ) {
+        before = this.asked.length;
         await this.explain();
         await this.answer();
         await this.approve();
+        await this.answer();
       }
       await this.declare(month);
     }
@@ -208,6 +212,11 @@ class Owner {
         this.unanswered.add(`${code}: ${description}`);
         continue;
       }
+      const { source_id, says } = question.details?.context ?? {};
+      if (source_id) {
+        const told = { id: String(source_id), ...(says ? { says: String(says) } : {}) };
+        this.toldSources.set(`${source_id} ${says}`, told);
+      }
       const isUntrue = truth?.isUntrue === true;
       this.asked.push({ code, question: description, answer: chosen.label, isUntrue });
       const resolution = { [schema?.choice_key ?? "action"]: chosen.value };
@@ -217,6 +226,18 @@ class Owner {
         context,
       });
       if (status !== "OK") this.unanswered.add(`refused, ${code}: ${message}`);
+    }
+  }
+
+  /** Who was asked before knows where he said it, and that his new program counts otherwise. */
+  private async tellChange(month: Day): Promise<void> {
+    for (const { id, says } of this.toldSources.values()) {
+      const source = this.known.sourceOf(id);
+      if (source?.changed?.on !== month) continue;
+      const counts_invoices = { which: source.habit, since: month, ...(says && { says }) };
+      const params = { id, patch: { counts_invoices } };
+      await this.books.done("entity_action", { entity: "third_party", action: "PATCH", params });
+      await this.answer();
     }
   }
 

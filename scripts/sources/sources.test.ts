@@ -10,6 +10,7 @@ const sale = (day: string, more: Partial<Sale> = {}): Sale => ({
   amount: 120,
   rate: 20,
   isService: false,
+  way: "card",
   paid: [{ day, amount: 120 }],
   ...more,
 });

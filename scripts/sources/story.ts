@@ -8,7 +8,14 @@ import type { Company } from "../movements/told";
 import { besideTill } from "./beside-till";
 import { Desk, endOfWeek, type Sold, sumOf, taxedAt, untaxedSum } from "./desk";
 import { type Habit, habitOn, type Sale, type Source, type Story, type TellingPaper } from "./told";
-import { type Customers, type SourceKind, type Trade, trades, type Way } from "./trades";
+import {
+  type Customers,
+  isPaidThere,
+  type SourceKind,
+  type Trade,
+  trades,
+  type Way,
+} from "./trades";
 
 const people = [
   "Odile Ferrand",
@@ -87,14 +94,14 @@ function sourceFrom(kind: SourceKind, { hasOwnName, special }: Manner, month: Da
   return { party, habit: now, changed: { on: month, before: "none" } };
 }
 
-const isAtDesk = (way: Way) => way === "card" || way === "cash" || way === "cheque";
-
 function isCounted(source: Source, day: Day, way: Way): boolean {
   const habit = habitOn(source, day);
-  return habit === "all" || (habit === "paid" && isAtDesk(way));
+  return habit === "all" || (habit === "paid" && isPaidThere(way));
 }
 
-const dayIn = (month: Day, chance: Chance) => addDays(month, chance.between(0, 23));
+/** Some days of each week: all others would only be more of the same. */
+const dayIn = (month: Day, chance: Chance) =>
+  addDays(month, chance.oneOf([1, 4, 8, 11, 16, 19, 22]));
 
 /** Sold to whoever came by: in a month whose papers come late, only the till knows of it. */
 function soldToOthers(scene: Scene, kind: SourceKind, month: Day): readonly Sold[] {

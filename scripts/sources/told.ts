@@ -1,5 +1,6 @@
 import type { Day } from "../../platform/accounting/records/days";
 import type { Company, Paper } from "../movements/told";
+import type { Way } from "./trades";
 
 /** Which of the invoices that its owner writes a source counts too. */
 export type Habit = "all" | "paid" | "none";
@@ -23,6 +24,7 @@ export interface Sale {
   readonly amount: number;
   readonly rate: number;
   readonly isService: boolean;
+  readonly way: Way;
   /** When its money came: at the desk that is the day of the sale. */
   readonly paid: readonly { readonly day: Day; readonly amount: number }[];
   /** Paid ahead for this day. */

@@ -3,6 +3,9 @@ import type { Habit } from "./told";
 /** How a customer pays. `insured`: a part by card, the rest by his insurer weeks later. */
 export type Way = "card" | "other terminal" | "cash" | "cheque" | "transfer" | "insured";
 
+/** Paid where it was sold: what of it a source can count at all depends on whether it takes cash. */
+export const isPaidThere = (way: Way) => way === "card" || way === "cash" || way === "cheque";
+
 /** What adds up sales. */
 export interface SourceKind {
   readonly own: string;
@@ -43,7 +46,7 @@ const till: SourceKind = {
   own: "Clients du magasin",
   paper: "closings",
   habit: "all",
-  others: [6, 12],
+  others: [4, 8],
   prices: [8, 60],
   ways: ["card", "card", "cash"],
 };
@@ -71,7 +74,7 @@ const shopOnline: SourceKind = {
   paper: "export",
   habit: "paid",
   service: "Mollie B.V.",
-  others: [6, 12],
+  others: [4, 8],
   prices: [20, 120],
   ways: ["card"],
 };
@@ -127,7 +130,7 @@ export const trades: readonly [Trade, ...Trade[]] = [
     sells: "services",
     what: "Repas",
     rates: [10, 20],
-    sources: [{ ...till, own: "Clients du restaurant", others: [12, 20], prices: [20, 140] }],
+    sources: [{ ...till, own: "Clients du restaurant", others: [7, 12], prices: [20, 140] }],
     billed: [{ are: "firms", count: [1, 4], prices: [40, 260], ways: ["card"] }],
   },
   {

@@ -4,6 +4,7 @@ import { type Day, daysBetween, endOfMonth } from "../../platform/accounting/rec
 import { cent } from "../movements/papers";
 import { netOf } from "./desk";
 import { habitOn, type Payment, type Sale, type Source, type TellingPaper } from "./told";
+import { isPaidThere } from "./trades";
 
 /** What the books call by ids. */
 export interface Known {
@@ -99,6 +100,10 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
       return source && { value: habitOn(source, paper.day) };
     }
     case "sold_at_till":
+      // It may ask how the invoice was paid, and not whether that very paper has it.
+      return /ne dit pas comment/.test(asked.description)
+        ? { value: own.some(({ way }) => isPaidThere(way)) ? "reject" : "keep" }
+        : same(own, theirs, "reject");
     case "bills_listed":
     case "duplicate_suspect":
     case "number_used_twice":
