@@ -338,3 +338,9 @@ test.each([
     expect(await proposed()).toBe("deducted");
   },
 );
+
+test("a till's closings take no deposit off, also where a list of payments was read as one", async () => {
+  const bring = partner("CLIENT", "Clients de passage");
+  await desk.skipPayment(await bring("ACOMPTE", "10-10", 500));
+  expect((await questionOf(await bring("FACTURE", "11-10", 4000))) ?? "").not.toContain("acompte");
+});

@@ -101,11 +101,14 @@ export const BILLED_RENTS_SQL = sql<BilledRent>`SELECT DISTINCT extract_json->>'
   CROSS JOIN jsonb_path_query(extract_json, '$.echeances[*]') AS due
   WHERE nature = 'ENGAGEMENT' AND counts(document) AND (due->>'montant_tva')::numeric > 0`;
 
-/** Placed at a bank (276), and not given back yet. */
-export const DEPOSITS_SQL = sql<{ readonly amount: number }>`SELECT debit + credit AS amount
+/** Placed at a bank (276) or left as a surety (275), and not given back yet. */
+export const DEPOSITS_SQL = sql<{
+  readonly amount: number;
+  readonly is_surety: boolean;
+}>`SELECT debit + credit AS amount, account_code LIKE '275%' AS is_surety
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-  WHERE account_code LIKE '276%' AND decision <> 'REJECTED' AND header_id NOT IN (SELECT repeated_balances())
-  GROUP BY 1 HAVING sum(sign(debit - credit)) > 0`;
+  WHERE account_code ~ '^27[56]' AND decision <> 'REJECTED' AND header_id NOT IN (SELECT repeated_balances())
+  GROUP BY 1, 2 HAVING sum(sign(debit - credit)) > 0`;
 
 /** Banks rarely write what an issuer of vouchers pays out, but his bill speaks of them. */
 export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.name
@@ -238,7 +241,8 @@ export function knownFrom(
     managers: own(facts.managers),
     taxes: own(facts.taxes),
     rents: facts.rents,
-    deposits: facts.deposits.map(({ amount }) => amount),
+    deposits: facts.deposits.flatMap(({ amount, is_surety }) => (is_surety ? [] : amount)),
+    sureties: facts.deposits.flatMap(({ amount, is_surety }) => (is_surety ? amount : [])),
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: payer ?? unknownPayer,
     payee: payer?.payee ?? null,

@@ -130,6 +130,8 @@ export interface Known {
   readonly rents: readonly BilledRent[];
   /** Money that a bank keeps for a while, by its amounts. */
   readonly deposits: readonly number[];
+  /** The same of landlords, and of who hires something out. */
+  readonly sureties: readonly number[];
   readonly netClosing: NetClosing | undefined;
   /** The own name. */
   readonly company: string;
@@ -158,6 +160,7 @@ export const nothingKnown: Known = {
   taxes: [],
   rents: [],
   deposits: [],
+  sureties: [],
   netClosing: undefined,
   company: "",
   begun: null,

@@ -134,3 +134,18 @@ test.each([
   const [found] = suggestionsFor({ categories, deposits: [5000, 20_000] }, back);
   expect(found?.lines.map((one) => `${one.choice} ${one.amount}`)).toEqual(lines);
 });
+
+test.each([
+  ["Loc Réception", 541.2, ["immo_depot_caution 600,00", "bill 58,80"]],
+  ["Loc Réception", 600, ["immo_depot_caution 600,00"]],
+  ["Papeterie Durand", 541.2, ["immo_depot_caution 541,20"]],
+])(
+  "what %s billed for broken dishes is kept of a surety of which %d € come back",
+  (party, amount, lines) => {
+    const categories = [{ category: "immo_depot_caution", label: "Dépôt et caution" }];
+    const bill = piece("bill", { nature: "FACTURE_FOURNISSEUR", party, sign: -1, open: 58.8 });
+    const back = { ...movement, amount, label: "VIR LOC RECEPTION RESTITUTION CAUTION" };
+    const [found] = suggestionsFor({ categories, sureties: [1200, 600], pieces: [bill] }, back);
+    expect(found?.lines.map((one) => `${one.choice} ${one.amount}`)).toEqual(lines);
+  },
+);

@@ -8,6 +8,7 @@ import { proposeInsurersMoney } from "./insurers-money";
 import { fitsSide, isBilled } from "./known";
 import type { Likely } from "./likely";
 import { type Proposal, wholeLine } from "./proposal";
+import { proposeLessDamage } from "./sureties";
 import { proposeTaxes } from "./taxes";
 
 const paidAhead = "avances_acomptes_personnel";
@@ -18,7 +19,7 @@ export function proposeCategories(likely: Likely): readonly Proposal[] {
   if (taxes.length > 0) return taxes;
   const rent = hasPaper("location_materiel", likely) ? [] : proposeRent(likely);
   if (rent.length > 0) return rent;
-  const deposit = proposeDepositBack(likely);
+  const deposit = [...proposeLessDamage(likely), ...proposeDepositBack(likely)];
   if (deposit.length > 0) return deposit;
   const told = proposeByText(likely);
   if (told.length > 0 || hasPaper("indemnite_assurance", likely)) return told;
