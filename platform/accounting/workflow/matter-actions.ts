@@ -329,7 +329,7 @@ export function matterActions(
       dueDate: period?.was_due_before_company
         ? undefined
         : (period?.due_date ??
-          (subject === "payments.match" ? nextReturn : undefined) ??
+          (/^payments\.(match|former)$/.test(subject) ? nextReturn : undefined) ??
           year?.due_date),
       issues: () => issuesOf(alike),
       matters: alike,

@@ -143,6 +143,21 @@ test("in the whole company each matter stands in the one period that needs it fi
   expect(action_plan.diagnostics_summary).toMatchObject({ total_issues: 4, hard: 4 });
 });
 
+test("old invoices that were paid before their books came are matched before the next return, not the year's", () => {
+  const month = (id: string, more: Partial<PeriodRecord>) =>
+    period(`tva-${id}`, { start_date: `2026-${id}-01`, end_date: `2026-${id}-28`, ...more });
+  const periods = [
+    period("2026", { due_date: "2027-05-04" }),
+    month("02", {}),
+    month("03", { due_date: "2026-04-24" }),
+  ];
+  const paid = matter("VIR ROUX", "2026-02-10", { kind: "movement", code: "former_payment" });
+  const { action_plan } = snapshotOf(facts({ periods, matters: [paid] }), undefined);
+  expect(action_plan.soon).toMatchObject([
+    { subject_key: "payments.former", due_date: "2026-04-24" },
+  ]);
+});
+
 test("a yearly return waits until the year before is closed, a monthly one doesn't", () => {
   const due = (form_code: string) =>
     [{ form_code, due_date: "2026-05-05", status: "PENDING", ready_on: "2026-01-01" }] as const;
