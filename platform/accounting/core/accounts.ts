@@ -119,6 +119,7 @@ export const isServiceSold = (account: string) => `${account} ~ '^70(?!${goodsOf
 
 /** On land and buildings (212 to 214), or their fittings. */
 const works = "(1[234]|181)";
+export const isWorks = (account: string) => new RegExp(`^2${works}`).test(account);
 
 /**
  * Goods bear VAT from their delivery; the rest are services, which bear it from their payment. What is bought

@@ -1,4 +1,4 @@
-import { accounts, goods } from "../../core/accounts";
+import { accounts, goods, isWorks } from "../../core/accounts";
 import type { InvoiceFacts } from "../../pieces/facts";
 import { abs, add, type Cents, negate, share, subtract } from "../../records/money";
 import { isOfTill } from "../../records/settling";
@@ -123,6 +123,8 @@ export function operationOf(
   if (!intraEu && !reverseCharge) return undefined;
   // Inside the country it is mostly building work that leaves the VAT to its buyer.
   if (!intraEu && chargesFrenchVat(sender)) return "sous_traitance_btp";
+  // Of works the building's place tells where VAT is due, of other services their buyer's.
+  if (isWorks(account)) return "autoliquidation_283_1";
   if (!isGoods) return "services_non_etabli_283_2";
   return intraEu || isInUnion(sender) ? "acquisition_intracom" : "importation";
 }
