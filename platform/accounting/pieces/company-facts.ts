@@ -29,6 +29,9 @@ export interface CompanyFacts extends Regime {
   readonly siren: string;
   readonly name: string;
   readonly formerNames: readonly string[];
+  /** Other names under which papers came that its owner said are its own, as `plainName` writes them. */
+  readonly toldNames: readonly string[];
+  readonly address: string;
   /** Former ones too: bills go on naming them for a while. */
   readonly managers: readonly string[];
   /** By its registered activity: it repairs those of others, or carries people in its own. */
@@ -46,6 +49,12 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
     `SELECT siren, name,
        ARRAY(SELECT DISTINCT before->>'name' FROM audit_change
          WHERE table_name = 'company' AND op = 'update' AND before ? 'name') AS "formerNames",
+       ARRAY(SELECT DISTINCT split_part(party, ': ', 2)
+         FROM document, LATERAL (SELECT metadata #> '{answers,orientation_undetermined}' AS given) told,
+           jsonb_array_elements_text(given->'about') AS party
+         WHERE party LIKE CASE given->>'answer'
+           WHEN 'FACTURE_FOURNISSEUR' THEN 'receiver: %' WHEN 'FACTURE_CLIENT' THEN 'sender: %' END) AS "toldNames",
+       coalesce((SELECT string_agg(value, ' ') FROM jsonb_each_text(address)), '') AS address,
        -- Sole traders are their company, and seldom tell their name twice.
        ARRAY(SELECT DISTINCT who FROM settings_turns() AS until, settings_on(until - 1),
          coalesce(manager, CASE legal_form WHEN 'Entrepreneur individuel' THEN company.name END) AS who
@@ -104,7 +113,29 @@ export function isCompany(party: Party, { siren, name }: Pick<CompanyFacts, "sir
  */
 export function isOwnSide(party: Party, company: CompanyFacts): boolean {
   const names = [company.name, ...company.formerNames];
-  return names.some((name) => isCompany(party, { ...company, name }));
+  if (names.some((name) => isCompany(party, { ...company, name }))) return true;
+  if (party.registrationNumber || party.vatNumber) return false;
+  return (
+    company.toldNames.includes(plainName(party.name)) ||
+    names.some((name) => isWrittenFor(name, party.name, company.address))
+  );
+}
+
+const besidesName = /\b(ste|societe|ets|etablissements?|entreprise|et) /g;
+
+/** From here on programs cut names. */
+const longName = 20;
+
+/** Whether a supplier may write a name so: with what it is before it, with its town behind, or cut off. */
+function isWrittenFor(name: string, printed: string, address: string): boolean {
+  const [own, given] = [name, printed].map((one) => plainName(one).replace(besidesName, ""));
+  if (!own || !given) return false;
+  if (given.length >= longName && own.startsWith(given)) return true;
+  const places = plainName(address).split(" ");
+  const added = given.slice(own.length).trim().split(" ");
+  return (
+    given === own || (given.startsWith(`${own} `) && added.every((one) => places.includes(one)))
+  );
 }
 
 /** Names come as "Prénom Nom" or "NOM Prénom", with or without a title. */
@@ -137,10 +168,19 @@ function changesMoreThanVehicles(change: RowChange): boolean {
   );
 }
 
+const ownNameTold = (row: Row) =>
+  JSON.stringify(Object(Object(row.metadata).answers).orientation_undetermined);
+
 export const companyTies: TiesOf = (changed) => [
   allInWork(
+    changed.in("document").where((change) => {
+      const before = change.op === "insert" ? undefined : ownNameTold(change.before);
+      return before !== (change.op === "delete" ? undefined : ownNameTold(change.after));
+    }),
+  ),
+  allInWork(
     changed
-      .telling("company", "siren", "name", "legal_form", "naf_code", "metadata")
+      .telling("company", "siren", "name", "address", "legal_form", "naf_code", "metadata")
       .where(changesMoreThanVehicles),
   ),
   allInWork(
