@@ -163,20 +163,36 @@ interface Glasses {
   readonly rest: number;
 }
 
+/** Nobody can tell whose sales of a till's they were: what waits the longest is paid. */
+function takeOldest(waiting: Sale[], amount: number): readonly Part[] {
+  const taken: Sale[] = [];
+  for (let left = amount; left > 0; ) {
+    const next = waiting.shift();
+    if (!next) break;
+    const part = Math.min(left, next.amount);
+    taken.push({ ...next, amount: part });
+    if (part < next.amount) waiting.unshift({ ...next, amount: cent(next.amount - part) });
+    left = cent(left - part);
+  }
+  return partsOf(taken);
+}
+
 /** Customers pay what their insurers leave. These pay weeks later, each for all of some weeks. */
 const optician: Strand = (scene) => {
   const { company, months, chance, write } = scene;
   const category = sold[company.trade];
   const insurers = ["Mutuelle Ligeria", "Previa Santé", "Almerys"] as const;
   const isCounted = chance.happens(50);
-  const all = months.flatMap((month) =>
-    Array.from({ length: chance.between(9, 16) }, (): Glasses => {
-      const insured = chance.between(6, 42) * 10;
-      const rest = chance.happens(20) ? 0 : priceBetween(chance, 15, 260);
-      const day = addDays(month, chance.between(0, 27));
-      return { day, insurer: chance.oneOf(insurers), insured, rest };
-    }),
-  );
+  const all = months
+    .flatMap((month) =>
+      Array.from({ length: chance.between(9, 16) }, (): Glasses => {
+        const insured = chance.between(6, 42) * 10;
+        const rest = chance.happens(20) ? 0 : priceBetween(chance, 15, 260);
+        const day = addDays(month, chance.between(0, 27));
+        return { day, insurer: chance.oneOf(insurers), insured, rest };
+      }),
+    )
+    .toSorted((one, other) => one.day.localeCompare(other.day));
   const weekOf = (day: Day) => addDays(day, (7 - new Date(day).getUTCDay()) % 7);
   const counted = [...groupBy(all, ({ day }) => weekOf(day))].flatMap(([sunday, own]) => {
     const cards = cent(own.reduce((sum, { rest }) => sum + rest, 0));
@@ -213,15 +229,21 @@ const optician: Strand = (scene) => {
     .map(({ one, paper }): Sale => ({ paper, day: one.day, amount: one.rest }));
   const halfOf = ({ one }: (typeof sales)[number]) =>
     `${one.insurer} ${one.day.slice(0, 7)} ${one.day.slice(8) > "14"}`;
-  const lots = [...groupBy(sales, halfOf).values()].map((own): Movement => {
-    const [last] = own.map(({ one }) => one.day).toSorted((one, other) => (one < other ? 1 : -1));
-    const day = addDays(last ?? months[0], chance.between(12, 25));
-    const name = own[0]?.one.insurer ?? "";
-    const motive = `Tiers payant ${chance.between(1000, 9999)}`;
-    const pays = partsOf(own.map(({ one, paper }) => ({ ...one, paper, amount: one.insured })));
-    const label = company.bank.received({ day, name, motive, chance });
-    return { kind: "Insurers for many", day, label, amount: sumOf(pays), purpose: { pays } };
+  const insured = sales.map(({ one, paper }): Sale => ({ ...one, paper, amount: one.insured }));
+  const remittances = [...groupBy(sales, halfOf).values()].map((own) => {
+    const day = addDays(own.at(-1)?.one.day ?? months[0], chance.between(12, 25));
+    return { day, own };
   });
+  const lots = remittances
+    .toSorted((one, other) => one.day.localeCompare(other.day))
+    .map(({ day, own }): Movement => {
+      const name = own[0]?.one.insurer ?? "";
+      const motive = `Tiers payant ${chance.between(1000, 9999)}`;
+      const parts = partsOf(own.map(({ one, paper }) => ({ ...one, paper, amount: one.insured })));
+      const pays = isCounted ? takeOldest(insured, sumOf(parts)) : parts;
+      const label = company.bank.received({ day, name, motive, chance });
+      return { kind: "Insurers for many", day, label, amount: sumOf(parts), purpose: { pays } };
+    });
   // Works councils and people without an insurer are billed apart from the till.
   const besides = months.flatMap((month) =>
     ["CSE Chantiers Odet", "Maël Kerjean", "Yvette Lagarde"]

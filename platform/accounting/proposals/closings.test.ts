@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { type Payer, unknownPayer } from "../records/takings";
 import type { PayablePiece } from "./known";
 import { choicesOf, closingsOffered, suggestionsFor } from "./testing/as-shown";
-import { movement, piece } from "./testing/rent";
+import { movement, own, piece } from "./testing/rent";
 
 test("a marketplace's monthly bill is paid in parts, by what each of its payouts kept", () => {
   const sales = (id: string, open: number) =>
@@ -103,6 +103,8 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
     "above",
   ]);
   expect(proposed({ told: "other", billers: ["Carteo"] })).toEqual([[], []]);
+  // A guest's deposit is no platform's month.
+  expect(proposed({}, "VIR EMMA ROCHE ACOMPTE RESA 1050")).toEqual([[], []]);
   // Its last payout came to just some invoices that were paid by card.
   expect(proposed({ told: "other", kept: 0.018 })).toEqual([[], ["december"]]);
   expect(proposed({ told: "other" }, "VIR CARTEO", "carteo, ventes")[0]).toEqual(["december"]);
@@ -359,4 +361,45 @@ test.each([
     "2026-02-15 1200,00",
     "2026-02-22 445,00",
   ]);
+});
+
+/** As the cards of a till's terminal, and of the one at the desk, where customers pay what they are billed. */
+test.each([
+  ["was open that day", "2026-05-02", 386.88, 352.24, ["guest", "2026-05-02"]],
+  ["was closed", "2026-05-03", 386.88, 352.24, ["guest", "2026-05-03"]],
+  ["was closed, and nothing is billed yet", "2026-05-03", 386.88, 90, [undefined, "2026-05-03"]],
+  ["closes each week", "2026-05-03", 739.12, 90, ["2026-05-03", "2026-05-03"]],
+])(
+  "a second terminal's cards are a till's only where it counts them too: it %s",
+  (_, date, cards, billed, paid) => {
+    const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+    const means = { card: cards, vouchers: null, cheque: null, payouts: [] };
+    const pieces = [
+      piece(date, { ...sale, date, open: cards, means, party: "Clients de passage" }),
+      piece("guest", { ...sale, date: "2026-05-02", open: billed, party: "Jean Dupont" }),
+    ];
+    const movements = [
+      { ...own, id: "desk", label: "REMISE CB TPE 02 DU 02/05", amount: 352.24 },
+      { ...own, id: "bar", label: `REMISE CB TPE 01 DU ${date.slice(8)}/05`, amount: 386.88 },
+    ];
+    const payer: Payer = { ...unknownPayer, told: "takings" };
+    const firstOf = (one: (typeof movements)[number]) =>
+      choicesOf(
+        suggestionsFor({ pieces, payer, movements }, { ...one, operation_date: "2026-05-04" }),
+      )[0];
+    expect(movements.map(firstOf)).toEqual(paid);
+  },
+);
+
+test("a cheque that no closing counts yet isn't taken from one of weeks later", () => {
+  const week = (date: string, cheque: number | null) => {
+    const means = { card: 700, vouchers: null, cheque, payouts: [] };
+    const open = 700 + (cheque ?? 0);
+    return piece(date, { date, open, means, sign: 1, party: "Clients de passage" });
+  };
+  const deposit = { ...movement, amount: 45, label: "REMISE CHEQUE 0012" };
+  const firstOf = (...pieces: readonly PayablePiece[]) =>
+    choicesOf(suggestionsFor({ pieces }, deposit))[0];
+  expect(firstOf(week("2026-03-15", 120))).toBe("2026-03-15");
+  expect(firstOf(week("2026-03-15", null), week("2026-03-22", 120))).toBeUndefined();
 });

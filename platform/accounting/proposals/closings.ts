@@ -7,6 +7,7 @@ import {
   saysPaidByCard,
   signsOf,
 } from "../records/bank-texts";
+import { earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
@@ -29,13 +30,36 @@ const OF_TERMINAL = 4;
  * Closings of the day that is told apart. Card services write the day on which they pay. Where the bank names none, a
  * shop's terminal pays out the day that comes to just this sum.
  */
-export function closingsOfDay({ movement, payable, isTakings }: Likely) {
+export function closingsOfDay(likely: Likely) {
+  const { movement, payable, isTakings } = likely;
   const { label, operation_date: date } = movement;
-  if (!isTakings || !isRemittance(label)) return [];
+  if (!isTakings || !isRemittance(label) || isOfOtherTerminal(likely)) return [];
   const closings = payable.filter(({ party }) => isOfTill(party));
   return isOfTerminal(label) && date && !dayIn(label, date)
     ? closings.filter((one) => one.isExact && one.isBefore && one.apart <= OF_TERMINAL)
     : closings.filter((one) => saysDay(label, one.date));
+}
+
+/**
+ * "REMISE CB TPE 02 DU 02/05": what the till counts of that day, or counted next, is paid out by another terminal, and
+ * can't hold both. Here customers paid what they were billed.
+ */
+function isOfOtherTerminal({ movement, movements, payable }: Likely): boolean {
+  const { id, label, amount, operation_date: date } = movement;
+  const day = isOfTerminal(label) && date && dayIn(label, date);
+  if (!day) return false;
+  const closings = payable.filter((one) => isOfTill(one.party) && (one.date ?? "") >= day);
+  const next = closings.reduce((first, one) => earlier(first, one.date ?? first), "9999-12-31");
+  const isTaken = ({ open }: LikelyPiece) =>
+    movements
+      .filter((one) => one.id !== id && isOfTerminal(one.label) && saysDay(one.label, next))
+      .some((one) =>
+        next === day
+          ? one.amount === open && amount !== open
+          : total([one.amount, amount]) > toCents(open),
+      );
+  const counted = closings.filter((one) => one.date === next);
+  return counted.length > 0 && counted.every(isTaken);
 }
 
 type Ways = ReturnType<typeof waysToCount<PayableClosing>>;
@@ -81,14 +105,24 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
     : undefined;
 }
 
+/** No cheque is paid in before it was taken: the week or month that still runs is the last one that may count it. */
+function takenByThen({ movement, pieces, closings }: Likely) {
+  const isLater = ({ date }: LikelyPiece) => (date ?? "") > (movement.operation_date ?? "");
+  const running = pieces
+    .filter((one) => isOfTill(one.party) && isLater(one))
+    .reduce((first, { date }) => earlier(first, date ?? first), "9999-12-31");
+  return closings.filter(({ date }) => (date ?? "") <= running);
+}
+
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
   likely: Likely,
   ofDay: readonly LikelyPiece[] = [],
 ): readonly Proposal[] {
-  const { movement, open, payable, closings, payer, isTakings } = likely;
+  const { movement, open, payable, payer, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
-  if (amount <= 0 || !date) return [];
+  const closings = meansBy(label, payer) === "cheque" ? takenByThen(likely) : likely.closings;
+  if (amount <= 0 || !date || isOfOtherTerminal(likely)) return [];
   const paid = toCents(amount);
   const refunded = refundedThatDay(likely, ofDay);
   const kept = billedShare(likely);

@@ -29,6 +29,8 @@ test.each<[label: string, books: Partial<Known>, proposed: string]>([
     { pieces: sale({ open: 3200 }) },
     "sale? indemnite_assurance? assurance?",
   ],
+  // Nobody bears so much himself.
+  ["VIR AXIALE ASSURANCES", { pieces: sale({ open: 4400 }) }, "indemnite_assurance? assurance?"],
   // His office buys, too.
   ["VIR AXIALE ASSURANCES", { pieces: sale({ party: "Axiale Assurances", open: 3500 }) }, "sale"],
   ["VIR AXIALE ASSURANCES", { payer: { ...unknownPayer, told: "other" } }, ""],

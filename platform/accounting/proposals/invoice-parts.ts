@@ -12,6 +12,8 @@ const SOON = 14;
 const MOST = 3;
 /** In cents: an excess is a round sum. */
 const ROUND = 1000;
+/** In euros: damage of the company's own is paid as well, which may be half of anybody's invoice. */
+const MOST_EXCESS = 1000;
 
 /** Customers' invoices of which a movement is likely a part, though neither their name nor their amount tells it. */
 export function partlyPaid(likely: Likely) {
@@ -22,7 +24,8 @@ export function partlyPaid(likely: Likely) {
       amount > 0 && isBilled(piece) && !piece.is_foreign && piece.open > moved && piece.isWritten,
   );
   const isLessExcess = ({ open }: (typeof larger)[number]) =>
-    open <= 2 * moved && (toCents(open) - toCents(moved)) % ROUND === 0;
+    open <= Math.min(2 * moved, moved + MOST_EXCESS) &&
+    (toCents(open) - toCents(moved)) % ROUND === 0;
   const insured =
     saysClaim(label) || isOfInsurer(movement, likely) ? larger.filter(isLessExcess) : [];
   const ofNamed = insured.filter((piece) => piece.isNamed);

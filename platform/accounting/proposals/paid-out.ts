@@ -1,4 +1,4 @@
-import { isNamedBy, isOfTreasury, namesPerson } from "../records/bank-texts";
+import { isNamedBy, isOfTreasury, namesPerson, saysAdvance } from "../records/bank-texts";
 import { toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
@@ -101,7 +101,7 @@ export function closingsBeside(
   const { payer } = known;
   // Who kept a fee of invoices is no customer: he may pay out a closing next.
   const isCustomer = payer.told === "other" && payer.kept === null;
-  if (isCustomer || movement.amount <= 0) return [];
+  if (isCustomer || movement.amount <= 0 || saysAdvance(movement.label)) return [];
   const told = choicesOf(proposed);
   const found = proposeClosings(likelyFor(known, movement));
   const others = found.filter(

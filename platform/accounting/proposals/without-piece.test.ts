@@ -79,6 +79,20 @@ test("another sum than his last pay is rather money that the manager takes for h
   expect(found(true)).toEqual(["remboursement_cca ?", "remuneration_gerant ?"]);
 });
 
+test.each([
+  ["PRLV CPAM 29 RECUP INDU 0312", ["indemnites_journalieres?", "honoraires_rendus?"]],
+  ["PRLV CPAM 29 INDU IJ 0312", ["indemnites_journalieres"]],
+])("health insurance takes back what it paid for patients or staff: %s", (label, told) => {
+  const categories = ["indemnites_journalieres", "honoraires_rendus"].map((category) => ({
+    category,
+    label: category,
+  }));
+  const found = suggestionsFor({ categories }, { ...movement, label });
+  expect(
+    found.map(({ lines, state }) => `${lines[0]?.choice}${state === "doubtful" ? "?" : ""}`),
+  ).toEqual(told);
+});
+
 test("after an advance, the rest of a pay is for its payslip", () => {
   const category = "avances_acomptes_personnel";
   const pieces = [

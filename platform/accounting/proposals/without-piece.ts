@@ -152,6 +152,9 @@ const insurances: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
 /** Taken for oneself, or for the first till. */
 const cash: ReadonlySet<string> = new Set(["depense_personnelle_associe", "retrait_especes"]);
 
+/** What health insurance paid too much for staff who were ill, or for patients. */
+const paidTooMuch: ReadonlySet<string> = new Set(["indemnites_journalieres", "honoraires_rendus"]);
+
 const contributions: ReadonlySet<string | undefined> = new Set([
   "urssaf",
   "gerant_securite_sociale",
@@ -160,6 +163,7 @@ const contributions: ReadonlySet<string | undefined> = new Set([
 /** Categories of which the same words may mean each. */
 const eithersOf = ({ movement, hasTill, hasStaff }: Likely) => [
   insurances,
+  paidTooMuch,
   ...(hasTill ? [] : [cash]),
   // The first payslips come weeks after a fund's first debit.
   ...(hasStaff || isOnManagersDay(movement) ? [] : [contributions]),
