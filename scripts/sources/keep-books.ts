@@ -67,6 +67,9 @@ interface Question {
   readonly question: Blocking;
 }
 
+/** In SQL: not what a return moved to what is owed. */
+const isNoReturn = "piece_ref IS DISTINCT FROM 'Déclaration de TVA'";
+
 /** Somebody asked the same for ever gives up. */
 const patience = 80;
 
@@ -143,7 +146,7 @@ class Owner {
       months: await Promise.all(company.months.map((month) => this.judge(month))),
       end: {
         sold: await this.sum("^70", "true"),
-        vat: await this.sum("^44571", "journal_code <> 'OD'"),
+        vat: await this.sum("^44571", isNoReturn),
       },
       should: ([0, 1] as const).map((way) => ({
         sold: soldUntil(told, end),
@@ -345,10 +348,9 @@ class Owner {
     return { month, refused: this.refused.get(month), ...declared };
   }
 
-  /** Without what its return moved to what is owed. */
   private vatOf(month: Day): Promise<number> {
-    const isOfMonth = `journal_code <> 'OD' AND entry_date BETWEEN '${month}' AND '${endOfMonth(month)}'`;
-    return this.sum("^44571", isOfMonth);
+    const isOfMonth = `entry_date BETWEEN '${month}' AND '${endOfMonth(month)}'`;
+    return this.sum("^44571", `${isNoReturn} AND ${isOfMonth}`);
   }
 
   private async sum(accounts: string, where: string): Promise<number> {
