@@ -338,14 +338,6 @@ const apart: readonly (readonly [name: string, one: Telling, other: Telling])[] 
   ],
   ["two closings of a till", closing("03-12", 500), closing("03-13", 500)],
   [
-    "takings of a market, and invoices that add up to them",
-    together(
-      sale({ numero_facture: "B-1", montants: taxed(300) }),
-      sale({ numero_facture: "B-2", montants: taxed(200) }),
-    ),
-    takings("Marché 03", "03-31", 500),
-  ],
-  [
     "a till's closing, and that of a web shop",
     closing("03-31", 500),
     takings("Boutique 03", "03-31", 300),

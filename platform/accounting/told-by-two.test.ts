@@ -118,23 +118,23 @@ function ofTrainer(
 }
 
 test.each([
-  ["its invoices too", online + invoiced, "same", 3, byService],
+  ["its invoices too", online + invoiced, "paid", 2, byService],
   [
     "its invoices too, without the service's name",
     online + invoiced,
-    "same",
-    3,
+    "paid",
+    2,
     "Ventes par carte",
   ],
-  // Then the next month needs no question.
-  ["private people alone", online, "keep", 1, byService],
+  ["private people alone", online, "none", 1, byService],
 ] as const)(
   "invoices that were paid by card count once beside an export of %s, and all is paid",
   async (_, exported, told, questions, says) => {
     const months = [7, 8, 9].map((month) => ofTrainer(month, exported, { says }));
     const rest = { papers: [], moved: [payout(10, weeks[3])] };
     const { vat, open, asked } = await playMonths(desk, [...months, rest], {
-      answer: ({ code }) => (code === "payment_counted" ? told : undefined),
+      // The town hall pays by transfer.
+      answer: ({ code }) => ({ invoices_counted: told, sold_at_till: "keep" })[code as string],
     });
     const sold = online + invoiced + 360;
     expect({ vat: vat.map(Math.round), open, questions: asked.length }).toEqual({
@@ -157,6 +157,7 @@ test.each([
     await playMonths(
       desk,
       months.map((month) => ofTrainer(month, all, { times })),
+      { answer: ({ code }) => (code === "invoices_counted" ? "none" : undefined) },
     );
     const [period] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'TVA' AND to_char(end_date, 'MM') = $1 AND end_date < $2",
@@ -169,14 +170,11 @@ test.each([
     };
     expect(await remarks()).toEqual([expect.stringContaining(`Ventes ${last}`)]);
 
-    const [named] = await desk.books.rows<{ document_id: string }>(
-      "SELECT id AS document_id FROM document WHERE metadata->>'invoice_number' = $1",
-      [`Ventes ${last}`],
+    const [source] = await desk.books.rows<{ id: string; told: readonly object[] }>(
+      "SELECT id, metadata->'counts_invoices' AS told FROM third_party WHERE metadata ? 'counts_invoices'",
     );
-    await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { ...named });
-    await desk.correct(named?.document_id ?? "", {});
-    const answer = { ...named, code: "payment_counted", resolution: { action: "same" } };
-    await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    const params = { ...source, patch: { counts_invoices: { ...source?.told[0], which: "paid" } } };
+    await desk.books.done("entity_action", { entity: "third_party", action: "PATCH", params });
     await desk.approveAll();
     const vat = Object.values(await desk.balances("^445(71|8)"));
     expect(Math.round(-sumOf(vat))).toBe(Math.round((months.length * (all + 360)) / 6));

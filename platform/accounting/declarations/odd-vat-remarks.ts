@@ -53,7 +53,7 @@ const words = {
   },
   countedInvoices: {
     title: "Factures payées par carte, que les relevés de ces ventes comptent sans doute aussi",
-    way: "Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Contrepassez ce relevé, comptabilisez-le à nouveau, puis répondez «\u00a0Oui, n’en compter que le reste\u00a0».",
+    way: "Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Dites alors, sur la fiche du tiers de ces relevés, qu’ils comptent aussi les factures payées par carte.",
   },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",

@@ -43,7 +43,7 @@ export const depositsOfOthers = (piece: string) => `
 /** The data of an invoice without what was found out about its deposits. */
 export async function ownData(tx: Reader, { id, answers }: Piece): Promise<Data> {
   const { extract_json } = await findPiece(tx, id);
-  const { deposit_invoiced: _, ...others } = answers;
+  const { deposit_invoiced: _, invoices_counted: __, ...others } = answers;
   return withAnswers(extract_json ?? {}, others);
 }
 

@@ -243,6 +243,7 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   },
   vat_penalty: tellPenalties,
   delivery_unbilled: "elsewhere",
+  takings_awaited: "elsewhere",
   extraction_failed: "elsewhere",
   balance_mismatch: "elsewhere",
   desequilibre_comptable: "elsewhere",

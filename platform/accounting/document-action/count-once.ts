@@ -2,14 +2,16 @@ import type { Reader } from "../core/database";
 import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { isReversible, reverseDocument } from "../entries/reverse";
-import { soldAtTillQuestions } from "../evaluation/sold-at-till";
+import { countedQuestions } from "../evaluation/counted-questions";
+import { isVatDeclared } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
 import { noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
-import { followInvoicedSales, leaveToInvoices, takeOffSentBack } from "../takings/rest-of-sales";
-import { findSameSales, passExcessOn, passPayoutsOn } from "../takings/same-sales";
+import { approvedBeside, findCounted } from "../takings/counted-by-source";
+import { followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
+import { findSameSales, passPayoutsOn } from "../takings/same-sales";
 import { rejectPiece } from "./reject-piece";
 
 /** Sales that a closing counts leave their invoice: its money pays the closing, and the invoice goes. */
@@ -30,17 +32,10 @@ export async function countOnce(call: ChangeCall, piece: Piece): Promise<void> {
  * A card service's statement goes where closings or invoices count its sales: its payouts pay these. One that tells of
  * other sales too stays for them. Gives the answer to be kept.
  */
-export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"reject" | "same"> {
+export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"reject"> {
   const { tx } = call;
   const same = await findSameSales(tx, piece);
   if (!same) throw changedMeanwhile("Cette pièce a");
-  if (same.besides === "other sales") {
-    const invoices = same.pieces.map(({ id }) => id);
-    await passExcessOn(tx, piece.id, same.pieces);
-    await leaveToInvoices(tx, piece, invoices);
-    await bookAgain(call, piece.id);
-    return "same";
-  }
   for (const { id, sentBack = noCents } of same.pieces) {
     const [closing] = sentBack > 0 ? await loadPieces(tx, [id]) : [];
     if (!closing) continue;
@@ -54,11 +49,27 @@ export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"r
 
 /** What a till counts leaves its invoice, and that one's money pays the closing. */
 export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void> {
-  const [asked] = await soldAtTillQuestions(call.tx, piece);
+  const [asked] = await countedQuestions(call.tx, piece);
   if (!asked?.about) throw changedMeanwhile("Cette pièce a");
   const closings = asked.about.map((closing) => ({ id: closing, name: "" }));
   await passPayoutsOn(call.tx, piece.id, closings);
   await leaveOut(call, piece);
+}
+
+/**
+ * Approved invoices that a till, a card service or a shop counts too are looked at anew, and go or wait for it. Where
+ * the return of their month is filed, a paper that comes later gives way instead.
+ */
+export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
+  const { tx } = call;
+  for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
+    const counted = await findCounted(tx, piece);
+    if (counted?.is !== "counted" && counted?.is !== "awaited") continue;
+    if (piece.answers.invoices_counted?.answer === "deposit") continue;
+    const isKept = counted.is === "awaited" || !counted.papers.some((one) => one.is_approved);
+    if (isKept && (await isVatDeclared(tx, piece.facts.date ?? ""))) continue;
+    await bookAgain(call, piece.id);
+  }
 }
 
 /** As it is understood now. */

@@ -5,19 +5,30 @@ import type { ChangeCall } from "../core/tool";
 import { reverseDocument } from "../entries/reverse";
 import { awaitedBefore, nextYear, takeBack } from "../evaluation/awaited-bills";
 import { reverseFuel } from "../evaluation/fuel-in-mileage";
+import { findQuestion } from "../open-questions";
 import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { awaitedAnswer } from "../pieces/awaited-bill";
 import type { Piece } from "../pieces/facts";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import type { PieceBlockingCode } from "../records/blockings";
+import { invoicesCounted } from "../records/sales-sources";
+import { tellCounted } from "../takings/counted-by-source";
 import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { takeMisplacedPayouts } from "../takings/misplaced-payouts";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
-import { countOnce, countRestAgain, leaveStatement, leaveToTill } from "./count-once";
+import {
+  countOnce,
+  countRestAgain,
+  leaveStatement,
+  leaveToTill,
+  recountInvoices,
+} from "./count-once";
 import { replaceSlip, settleAsReceipt } from "./doubled-receipt";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
+
+const ofSource = z.object({ source_id: text, says: text.optional() });
 
 /** Those that were told for something else pay this piece. */
 async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
@@ -81,8 +92,19 @@ export const doubleAnswers = {
   },
   sold_at_till: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["reject", "keep"]);
+    const { details } = await findQuestion(call.tx, "document", id, "sold_at_till");
     if (answer === "reject") await settledBy(leaveToTill, call, id);
     await remember(answer);
+    // Others that don't say it either follow.
+    const source = ofSource.safeParse(details?.context);
+    if (source.success) await recountInvoices(call, source.data.source_id);
+  },
+  invoices_counted: async (call, id, resolution) => {
+    const { details } = await findQuestion(call.tx, "document", id, "invoices_counted");
+    const { source_id, says } = parse(ofSource, details?.context);
+    const which = chosen(resolution, invoicesCounted);
+    await tellCounted(call.tx, source_id, { which, says });
+    await recountInvoices(call, source_id);
   },
   payout_billed: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["once", "keep", "alone"]);

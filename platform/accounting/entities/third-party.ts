@@ -3,6 +3,7 @@ import type { Reader, Transaction } from "../core/database";
 import { choice, clearable, day, email, optional, stays, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
+import { recountInvoices } from "../document-action/count-once";
 import { countryCode } from "../records/country";
 import { sirenIn, withoutAccents } from "../records/names";
 import { invoicesCounted } from "../records/sales-sources";
@@ -70,7 +71,10 @@ export const thirdParty = entityKind({
       country_code: country_code === null ? "FR" : country_code,
     });
     if (!found) throw unknownRecord();
-    if (counts_invoices) await tellCounted(tx, id, counts_invoices);
+    if (counts_invoices) {
+      await tellCounted(tx, id, counts_invoices);
+      await recountInvoices(call, id);
+    }
   },
   remove: async (id, { tx }) => {
     await refuseUsed(

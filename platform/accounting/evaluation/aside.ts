@@ -2,6 +2,8 @@ import type { Reader, Transaction } from "../core/database";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
 import { isStillCounted } from "../takings/billed-payouts";
+import { findCounted } from "../takings/counted-by-source";
+import { findFiled } from "../takings/filed-invoices";
 import { billOf } from "./deliveries";
 import { doubts } from "./doubts";
 import type { Aside } from "./put-aside";
@@ -28,7 +30,9 @@ export async function findAside(
   return (
     (told && (await answeredAside(tx, told, company))) ??
     (await billOf(tx, piece)) ??
-    (await invoiceOf(tx, piece))
+    (await invoiceOf(tx, piece)) ??
+    (await takingsOf(tx, piece)) ??
+    (await filedInstead(tx, piece))
   );
 }
 
@@ -45,6 +49,25 @@ async function calledDouble(tx: Reader, piece: Piece): Promise<Piece | undefined
   };
 }
 
+/** What its owner said to count a customer's invoice too. */
+async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
+  if (piece.answers.invoices_counted?.answer === "deposit") return undefined;
+  const counted = await findCounted(tx, piece);
+  if (counted?.is !== "counted") return undefined;
+  return {
+    code: "invoices_counted",
+    about: counted.papers.map(({ id }) => id),
+    reason: `Compris dans «\u00a0${counted.papers[0]?.name}\u00a0»`,
+  };
+}
+
+/** Invoices of a filed return hold all that it tells. */
+async function filedInstead(tx: Reader, piece: Piece): Promise<Aside | undefined> {
+  const filed = await findFiled(tx, piece);
+  if (!filed || filed.rest) return undefined;
+  return { code: "invoices_counted", about: filed.invoices, reason: "Ventes déjà déclarées" };
+}
+
 type IsStillSo = (
   tx: Reader,
   piece: Piece,
@@ -58,11 +81,18 @@ const isStillSo: Readonly<Partial<Record<AnswerCode, IsStillSo>>> = {
   bank_statement_duplicate: (tx, _piece, about) => isStillTwin(tx, about),
   // The money pays what counts these sales.
   payout_billed: (tx, _piece, about) => isStillCounted(tx, about),
-  // Its bill is looked for anew.
+  // Its bill is looked for anew, and so is what adds up its sale.
   delivery_unbilled: async () => false,
+  invoices_counted: async () => false,
+  sold_at_till: isStillThere,
   orientation_undetermined: async (_tx, { facts }, _about, company) =>
     !(facts.kind === "invoice" && company && isOriented(facts, company)),
 };
+
+async function isStillThere(tx: Reader, _piece: Piece, about: readonly string[]) {
+  const sql = "SELECT FROM document WHERE id = ANY ($1) AND counts(document)";
+  return (await tx.first(sql, [about])) !== undefined;
+}
 
 /** What somebody said that it tells again, or whose it is, while that is so. */
 async function answeredAside(
@@ -85,7 +115,7 @@ async function answeredAside(
 }
 
 /** What a closing tells no more was sold all the same: another paper tells of it. */
-const ofSales: readonly AnswerCode[] = ["payment_counted", "sold_at_till"];
+const ofSales: readonly AnswerCode[] = ["payment_counted"];
 
 /** Who takes a purchase back has no use for its copy either. */
 async function isTakenBack(tx: Reader, about: readonly string[]): Promise<boolean> {

@@ -246,11 +246,11 @@ export function sameSalesQuestion(
   if (!found) return [];
   if (found.besides) return partlyToldQuestion(piece, found, isBooked);
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
-  const { pieces, payouts, isOnlySum, isOnAccount, orderedBeside } = found;
+  const { pieces, payouts, isOnlySum, orderedBeside } = found;
   const isCredit = piece.nature === "AVOIR_CLIENT";
   const [yes, no] = isCredit
     ? ["C’est le même remboursement", "C’en est un autre"]
-    : orderedBeside || isOnAccount
+    : orderedBeside
       ? ["Oui, ce sont les mêmes ventes", "Non, ce sont d’autres ventes"]
       : ["Ce sont les mêmes ventes", "Ce sont d’autres ventes"];
   const same = { value: "same", label: `${yes}${takenBack}` };
@@ -272,15 +272,12 @@ export function sameSalesQuestion(
   const sum = formatAmount(abs(amountDue(piece.facts)));
   const told = add(...pieces.flatMap(({ part }) => part ?? []));
   const partsOf = formatAmount(told);
-  const isWhole = told === abs(amountDue(piece.facts));
   const papers = orderedBeside?.map((name) => `de «\u00a0${name}\u00a0»`) ?? [];
   const text = isCredit
     ? `Un remboursement de ${sum} est déjà déduit de ${by}. Qu’en est-il\u00a0?`
-    : isOnAccount
-      ? `Sur ${by}, ${partsOf} sont en compte, à facturer. ${isWhole ? "Ces ventes sont-elles déjà dans la caisse" : "Celles de cette facture en font-elles partie"}\u00a0?`
-      : orderedBeside
-        ? `Sur ${by}, ${partsOf} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total ${listed.format(["de ce relevé", ...papers])}. La caisse compte-t-elle aussi ces commandes\u00a0?`
-        : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
+    : orderedBeside
+      ? `Sur ${by}, ${partsOf} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total ${listed.format(["de ce relevé", ...papers])}. La caisse compte-t-elle aussi ces commandes\u00a0?`
+      : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
   return [
     raise("payment_counted", text, {
       about,

@@ -8,6 +8,7 @@ import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { findSameSales } from "../takings/same-sales";
 import { awaitedQuestions } from "./awaited-bills";
+import { countedQuestions } from "./counted-questions";
 import {
   billedPayoutQuestion,
   bookedListQuestion,
@@ -21,7 +22,6 @@ import {
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
 import { arePaidApart } from "./paid-apart";
-import { soldAtTillQuestions } from "./sold-at-till";
 import { findOtherTotal, findTwins } from "./twins";
 import { unanswered } from "./unanswered";
 
@@ -80,8 +80,8 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
       return categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece));
     },
   ],
-  ["sold_at_till", soldAtTillQuestions],
   ["payout_billed", async (tx, piece) => billedPayoutQuestion(await findBilledPayouts(tx, piece))],
+  ["invoices_counted", countedQuestions],
 ]);
 
 /** Given a piece that is new, or was put right: what in the books tells of the same? */

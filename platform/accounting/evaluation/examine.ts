@@ -46,17 +46,20 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { findBilledPayouts } from "../takings/billed-payouts";
+import { payTakings } from "../takings/counted-by-source";
+import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
+import { awaitedTakingsQuestions, countedQuestions } from "./counted-questions";
 import { deliveryQuestions } from "./deliveries";
+import { followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
 import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
 import { unexplainedPay } from "./pay-advances";
 import { putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
-import { soldAtTillQuestions } from "./sold-at-till";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { unanswered } from "./unanswered";
@@ -102,9 +105,13 @@ export async function examine(
     const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
     return examine(tx, renewed, { approved }, context, round + 1);
   };
-  if (isAside(piece) && !(await findAside(tx, piece, context.company))) {
-    await takeBack(tx, piece);
-    return again();
+  if (isAside(piece)) {
+    const aside = await findAside(tx, piece, context.company);
+    if (!aside) {
+      await takeBack(tx, piece);
+      return again();
+    }
+    if (aside.code === "invoices_counted") await payTakings(tx, piece.id, aside.about);
   }
   if (isEnded(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
@@ -154,6 +161,8 @@ export async function examine(
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
   if (chargesVat && (await owedAsBefore(tx, found))) return again();
+  if (await followTakings(tx, found)) return again();
+  if (await followFiled(tx, found)) return again();
   const aside = await findAside(tx, found, context.company);
   if (aside) {
     await putAside(tx, piece.id, aside);
@@ -163,6 +172,7 @@ export async function examine(
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
     async () => [...onData, ...(other?.questions ?? []), ...(await doubleQuestions(tx, found))],
     () => deliveryQuestions(tx, found),
+    () => awaitedTakingsQuestions(tx, found),
     () => creditedDepositQuestions(tx, found),
     () => bookingQuestions(tx, found, chargesVat, context),
     () => paymentQuestions(tx, found, filed.accountId, context.founding),
@@ -191,7 +201,7 @@ async function questionsSince(
     ...(await awaitedSinceQuestions(tx, piece)),
     ...(await changedRestQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
-    ...(await soldAtTillQuestions(tx, piece, true)),
+    ...(await countedQuestions(tx, piece, true)),
     ...(await repairQuestions(tx, piece)),
   ];
 }

@@ -8,7 +8,7 @@ import type { SameSales } from "../takings/same-sales";
 /** What two papers tell of the same sales needn't come to one sum: one of them tells more. */
 export function partlyToldQuestion(
   { facts }: Piece,
-  { pieces, besides, isOnlySum }: SameSales,
+  { pieces, isOnlySum }: SameSales,
   isBooked: boolean,
 ): Raised[] {
   const about = pieces.map(({ id }) => id);
@@ -16,18 +16,8 @@ export function partlyToldQuestion(
   const name = `«\u00a0${first?.name}\u00a0»`;
   const told = add(...pieces.flatMap(({ part }) => part ?? []));
   const sentBack = add(...pieces.flatMap((one) => one.sentBack ?? []));
-  const [text, yes] =
-    besides === "sent back"
-      ? [
-          `Sur ${pieces.length > 1 ? counted(pieces.length, "clôture") : name}, ${formatAmount(add(told, sentBack))} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques. Ce relevé compte ${formatAmount(amountDue(facts))} de prélèvements\u00a0: s’agit-il des mêmes, moins ${formatAmount(sentBack)} de rejets\u00a0?`,
-          `Oui, ce sont les mêmes ventes${isBooked ? "\u00a0: contrepasser cette pièce" : ""}`,
-        ]
-      : [
-          pieces.length > 1
-            ? `${pieces.length} factures (${formatAmount(told)}), dont ${name}, ont été payées par carte. Ce relevé les compte-t-il aussi\u00a0?`
-            : `La facture ${name} (${formatAmount(told)}) a été payée par carte. Ce relevé la compte-t-il aussi\u00a0?`,
-          "Oui, n’en compter que le reste",
-        ];
+  const text = `Sur ${pieces.length > 1 ? counted(pieces.length, "clôture") : name}, ${formatAmount(add(told, sentBack))} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques. Ce relevé compte ${formatAmount(amountDue(facts))} de prélèvements\u00a0: s’agit-il des mêmes, moins ${formatAmount(sentBack)} de rejets\u00a0?`;
+  const yes = `Oui, ce sont les mêmes ventes${isBooked ? "\u00a0: contrepasser cette pièce" : ""}`;
   const same = { value: "same", label: yes };
   const apart = { value: "keep", label: "Non, ce sont d’autres ventes" };
   return [

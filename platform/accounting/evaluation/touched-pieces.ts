@@ -29,20 +29,19 @@ import { creditTies } from "../reconciliation/credits";
 import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { billedPayoutTies } from "../takings/billed-payouts";
+import { countedTies } from "../takings/counted-by-source";
 import { keptFeeTies } from "../takings/kept-fees";
 import { keptRepairTies } from "../takings/kept-repairs";
 import { misplacedPayoutTies } from "../takings/misplaced-payouts";
 import { netRefundTies } from "../takings/net-refunds";
 import { restOfSalesTies } from "../takings/rest-of-sales";
 import { sameSalesTies } from "../takings/same-sales";
-import { soldOnAccountTies } from "../takings/sold-on-account";
 import { awaitedTies } from "./awaited-bills";
 import { deliveryTies } from "./deliveries";
 import { formerBalanceTies } from "./former-balance";
 import { fuelTies } from "./fuel-in-mileage";
 import { paidApartTies } from "./paid-apart";
 import { payAdvanceTies } from "./pay-advances";
-import { soldAtTillTies } from "./sold-at-till";
 import { twinTies } from "./twins";
 
 const pieceColumns = [
@@ -97,8 +96,7 @@ const allTies: readonly TiesOf[] = [
   misplacedPayoutTies,
   sameSalesTies,
   restOfSalesTies,
-  soldOnAccountTies,
-  soldAtTillTies,
+  countedTies,
   netRefundTies,
   penaltyTies,
   transferTies,

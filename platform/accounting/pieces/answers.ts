@@ -75,6 +75,8 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   delivery_unbilled: nothing,
   payment_counted: priced,
   sold_at_till: priced,
+  invoices_counted: nothing,
+  takings_awaited: nothing,
   payout_billed: priced,
   fuel_in_mileage: nothing,
   iban_missing: (facts) =>
@@ -219,9 +221,9 @@ export function isSkipped(
 /** The data of a piece with what was answered about them; deposits come off whatever else was told. */
 export function withAnswers(
   data: Data,
-  { partly_told, deposit_invoiced, advance_to_deduct, ...others }: Answers,
+  { partly_told, deposit_invoiced, advance_to_deduct, invoices_counted, ...others }: Answers,
 ): Data {
-  const last = [deposit_invoiced, advance_to_deduct];
+  const last = [deposit_invoiced, advance_to_deduct, invoices_counted];
   // What was told of its VAT since is about what this left.
   const told = [partly_told, ...Object.values(others), ...last].flatMap((one) => one?.data ?? []);
   return told.length > 0 ? Object.assign({}, data, ...told) : data;

@@ -61,7 +61,8 @@ export function stageOf({ nature, entryKind, hasData, open, entries }: Progress)
   if (asksIn("annotation", "tiers", "commitment")) return "extracted";
   if (asksIn("qualification", "immobilisation")) return "validated";
   // Others are booked as unpaid.
-  if (open.some(({ code }) => code === "delivery_unbilled")) return "validated";
+  if (open.some(({ code }) => /^(delivery_unbilled|takings_awaited)$/.test(code)))
+    return "validated";
   if (asksIn("reconciliation")) return "qualified";
   if (!hasSection(nature, "accounting", entryKind)) return "done";
   if (entries.pending > 0) return "posted";

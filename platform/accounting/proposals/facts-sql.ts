@@ -7,6 +7,7 @@ import { type KnownParty, partiesFor } from "../records/whose-payment";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { BilledRent } from "./billed-rents";
 import type {
+  CountedInvoice,
   Known,
   Manager,
   Movement,
@@ -155,6 +156,17 @@ export const netClosingsSql = (movements: readonly AskedMovement[]) => sql<
       WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1) AS net
   WHERE txn.id IN (SELECT id FROM movement) AND txn.amount < 0`;
 
+/** Customers pay these by transfer too. */
+export const COUNTED_INVOICES_SQL = sql<CountedInvoice>`SELECT party.name AS party,
+    invoice.metadata->>'invoice_number' AS number, invoice.amount, about AS papers, (
+      SELECT own.name FROM document paper JOIN third_party own ON own.id = paper.third_party_id
+      WHERE paper.id = about->>0) AS source
+  FROM document invoice JOIN third_party party ON party.id = invoice.third_party_id
+  CROSS JOIN LATERAL (
+    SELECT invoice.metadata #> '{answers,invoices_counted,about}' AS about OFFSET 0) AS told
+  WHERE invoice.nature = 'FACTURE_CLIENT' AND invoice.stage = 'rejected' AND about IS NOT NULL
+  ORDER BY invoice.doc_date, invoice.id`;
+
 /** A sole trader who doesn't say who manages is his company. Of others the fund tells that somebody does. */
 export const managersSql = (movements: readonly AskedMovement[]) => sql<
   Manager & OfMovement
@@ -215,6 +227,7 @@ export const statementsFor = (movements: readonly Movement[]) => ({
   rents: BILLED_RENTS_SQL,
   deposits: DEPOSITS_SQL,
   closings: netClosingsSql(movements),
+  counted: COUNTED_INVOICES_SQL,
   companies: companiesSql(movements),
 });
 
@@ -250,6 +263,7 @@ export function knownFrom(
     issuers: facts.issuers.map(({ name }) => name),
     insurers: facts.insurers.map(({ name }) => name),
     netClosing: own(facts.closings)[0],
+    counted: facts.counted,
     company: company?.name ?? "",
     begun: company?.begun ?? null,
     microYear: company?.micro_year ?? null,

@@ -101,6 +101,16 @@ export interface NetClosing {
   readonly customers: readonly string[];
 }
 
+/** A customer's invoice that was put aside, for a till or a card service counts its sale. */
+export interface CountedInvoice {
+  readonly party: string;
+  readonly number: string | null;
+  readonly amount: number;
+  /** What counts it, and whose papers these are. */
+  readonly papers: readonly string[];
+  readonly source: string | null;
+}
+
 export interface Manager {
   readonly name: string;
   /** Gets payslips, as staff do. */
@@ -133,6 +143,7 @@ export interface Known {
   /** The same of landlords, and of who hires something out. */
   readonly sureties: readonly number[];
   readonly netClosing: NetClosing | undefined;
+  readonly counted: readonly CountedInvoice[];
   /** The own name. */
   readonly company: string;
   /** The day from which its books are kept here, if it sold and bought before. */
@@ -162,6 +173,7 @@ export const nothingKnown: Known = {
   deposits: [],
   sureties: [],
   netClosing: undefined,
+  counted: [],
   company: "",
   begun: null,
   microYear: null,

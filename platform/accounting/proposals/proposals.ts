@@ -1,3 +1,4 @@
+import { proposeCounted } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
 import { type FormerPlace, proposeFormer, proposeSharedWeek } from "./former-books";
@@ -37,6 +38,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...netClosing.sure,
     ...open.byDeposit,
     ...open.byBoth,
+    ...proposeCounted(likely),
     ...likely.instalments,
     ...together,
     ...transfers.usual,

@@ -89,6 +89,12 @@ export const pieceQuestions = {
   delivery_unbilled: { title: "Livraison à facturer", section: "reconciliation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
   sold_at_till: { title: "Vente déjà dans la caisse", section: "annotation", kind: "soft" },
+  invoices_counted: {
+    title: "Factures comprises dans les recettes",
+    section: "annotation",
+    kind: "soft",
+  },
+  takings_awaited: { title: "Recettes à ajouter", section: "reconciliation", kind: "soft" },
   payout_billed: { title: "Ventes déjà comptées", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },
   bank_statement_duplicate: { title: "Relevé déjà importé", section: "annotation", kind: "hard" },

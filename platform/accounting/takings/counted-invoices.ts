@@ -68,7 +68,7 @@ export async function findCountedInvoices(
      JOIN third_party party ON party.id = third_party_id
      LEFT JOIN source_file file ON file.id = source_file_id
      WHERE group_id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
-       AND (doc_id = ANY ($1) OR NOT is_of_till(party.name) AND doc_id <> ALL ($2))
+       AND (doc_id = ANY ($1) OR NOT is_of_till(party.name) AND counts(document) AND doc_id <> ALL ($2))
      ORDER BY doc_date DESC, document.id`,
     [statements.map(({ id }) => id), all.flatMap(({ left_out }) => left_out ?? [])],
   );

@@ -29,14 +29,3 @@ export function lessSentBack(
 /** Whether the customer of an invoice paid by the cards that a statement is about. */
 export const isPaidThrough = (statement: string, invoice: string) =>
   saysPaidByCard(invoice) && (isOfCards(statement) || isNamedBy(statement, invoice));
-
-/** Invoices of customers who paid by card, which a card service may count among its other sales. */
-export function paidByCard(
-  says: string,
-  sold: Cents,
-  invoices: readonly SalePart[],
-): readonly SalePart[] | undefined {
-  const paid = invoices.filter(({ piece }) => piece.is_of_month && isPaidThrough(says, piece.says));
-  const sum = add(...paid.map(({ amount }) => amount));
-  return sum > 0 && sum < sold ? paid : undefined;
-}

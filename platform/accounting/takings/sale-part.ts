@@ -1,12 +1,11 @@
 import type { Cents } from "../records/money";
 
-/** What may count the sales of a statement already: a till's closing, a platform's own statement or an invoice. */
+/** What may count the sales of a statement already: a till's closing, or a platform's own statement. */
 export interface CountingPiece {
   readonly id: string;
   readonly name: string;
-  /** What a closing tells of whose sales it counts, and an invoice of what it is for. */
+  /** Whose sales it counts. */
   readonly says: string;
-  readonly is_closing: boolean;
   /** A closing that is no statement of a card service or a platform. */
   readonly is_till: boolean;
   /** Of the month that the statement tells of. */

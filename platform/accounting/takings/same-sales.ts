@@ -4,14 +4,12 @@ import { wasTakenBack } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
 import { answerSql, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import { isNamedBy, namedBy } from "../records/bank-texts";
+import { isNamedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 import { isStatement, monthOf } from "./card-statements";
-import { type CountedInvoice, findCountedInvoices, statementsBeside } from "./counted-invoices";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
 import type { CountingPiece } from "./sale-part";
-import { findSoldOnAccount, type SoldOnAccount } from "./sold-on-account";
 import { type OtherStatement, type Statement, type ToldSales, toldSales } from "./told-sales";
 
 /** What counts sales already that the statement of a card service or a platform tells once more. */
@@ -23,17 +21,12 @@ export interface SameSales extends Omit<ToldSales, "parts"> {
     readonly part?: Cents;
     readonly sentBack?: Cents;
   }[];
-  /** A till counts them "en compte", and this is the invoice. */
-  readonly isOnAccount?: true;
   /** Payouts that were told to these, and may pay the statement. */
   readonly payouts: readonly MisplacedPayout[];
 }
 
 interface Counting extends CountingPiece, Omit<Statement, "sold" | "answer" | "says"> {
   readonly own_says: string;
-  readonly party: string;
-  readonly amount: number;
-  readonly paid_by: readonly string[] | null;
   /** Nothing is left to pay of it, nor of the statement. */
   readonly is_settled: boolean;
 }
@@ -43,21 +36,15 @@ const asksForList = (piece: string, list: string) =>
   `strpos(concat(${piece}.metadata #> '{answers,list_booked}', jsonb_path_query_array(
     ${piece}.blocking_reasons, '$[*] ? (@.code == "list_booked")')), ${list}.id) > 0`;
 
-/** In SQL: whether a sale may be among those of a statement. Invoices are often paid some weeks later. */
+/** In SQL: whether the closing of a till or a platform may tell sales of a statement. */
 const isAround = (sale: string, statement: string) => `${sale}.id <> ${statement}.id
-  AND ${sale}.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+  AND ${sale}.nature = 'FACTURE_CLIENT'
   AND ${sale}.doc_date >= ${monthOf(statement)} - 45
   AND ${sale}.doc_date < ${monthOf(statement)} + interval '1 month'`;
 
-/** In SQL: invoices that later statements than `$1` leave out, for they had counted twice. */
-const leftOutSince = `ARRAY(
-  SELECT jsonb_array_elements_text(later.metadata #> '{answers,partly_told,about}')
-  FROM document former JOIN document later USING (third_party_id)
-  WHERE former.id = $1 AND later.doc_date > former.doc_date)`;
-
 /**
- * The sales on a card service's statement stand in a till's closings or on invoices as well, unless it alone tells of
- * them. Their sums say so, or its payouts, where these were told to other pieces.
+ * The sales on a card service's statement stand in a till's closings as well, unless it alone tells of them. Their sums
+ * say so, or its payouts, where these were told to other pieces. Whether it counts invoices too its owner says once.
  */
 export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales | undefined> {
   const { facts } = piece;
@@ -68,19 +55,15 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   }
   // What a deposit was too high goes back: those are no sales.
   if (!facts.total || facts.total < 0) return undefined;
-  const onAccount = await findSoldOnAccount(tx, piece, facts.total);
-  if (onAccount) return { ...namedParts(onAccount), isOnAccount: true, payouts: [] };
   const others = toldApart(piece, "payment_counted");
   const around = await tx.all<Counting>(
-    `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, party.name AS party,
-       is_closing, sale.amount, paid_by, means->>'card' IS NOT NULL AS tells_cards,
+    `SELECT sale.id, coalesce(sale.metadata->>'invoice_number', party.name) AS name, sale.amount, means->>'card' IS NOT NULL AS tells_cards,
        coalesce((means->>'card')::numeric, sale.amount - coalesce(in_cash, 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card,
-       CASE WHEN is_closing THEN untold_sales(sale) ELSE 0 END AS by_others,
-       CASE WHEN is_closing THEN closing_says(sale) ELSE coalesce(file.extract_json->>'description', '') END AS says,
+       untold_sales(sale) AS by_others, closing_says(sale) AS says,
        sale.doc_date >= ${monthOf("mine")} AS is_of_month, mine.doc_date - sale.doc_date AS days,
        -- Of two statements one asks.
-       NOT is_statement OR stands_before(sale, mine) AS may_be_one, is_closing AND NOT is_statement AS is_till,
+       NOT is_statement OR stands_before(sale, mine) AS may_be_one, NOT is_statement AS is_till,
        balance.left_to_pay <= 0 AND own_balance.left_to_pay <= 0 AS is_settled,
        own_says, own_says ~ '\\y(lecteur|terminal|tpe)\\y' AS is_of_reader,
        own_says ~ '\\y(lecteur|terminal|tpe|cartes?|cb|paiements?)\\y' AS is_of_cards,
@@ -89,19 +72,16 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
      CROSS JOIN LATERAL (SELECT closing_says(mine) AS own_says) AS told
      LEFT JOIN v_open_doc_balance own_balance ON own_balance.id = mine.id
      JOIN document sale ON ${isAround("sale", "mine")} AND counts(sale)
-     JOIN third_party party ON party.id = sale.third_party_id
-     LEFT JOIN source_file file ON file.id = sale.source_file_id
+     JOIN third_party party ON party.id = sale.third_party_id AND is_of_till(party.name)
      LEFT JOIN v_open_doc_balance balance ON balance.id = sale.id
      CROSS JOIN LATERAL closing_means(sale) AS means
      CROSS JOIN LATERAL (
-       SELECT sum(item.amount) FILTER (WHERE txn_id IS NULL) AS in_cash, array_agg(label) FILTER (WHERE txn_id IS NOT NULL) AS paid_by
-       FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
-       LEFT JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = sale.id) AS paid
-     CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_closing) AS kind
-     CROSS JOIN LATERAL (SELECT is_closing AND ${isStatement("sale")} AS is_statement) AS paper
-     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2 || ${leftOutSince})
+       SELECT sum(item.amount) AS in_cash FROM reconciliation_item item
+       JOIN reconciliation_group recon ON recon.id = group_id AND txn_id IS NULL WHERE doc_id = sale.id) AS paid
+     CROSS JOIN LATERAL (SELECT ${isStatement("sale")} AS is_statement) AS paper
+     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
        AND NOT ${asksForList("sale", "mine")}
-     ORDER BY is_closing DESC, abs(sale.doc_date - mine.doc_date), sale.id`,
+     ORDER BY abs(sale.doc_date - mine.doc_date), sale.id`,
     [piece.id, others],
   );
   const [statement] = around;
@@ -121,17 +101,10 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
               ? "same"
               : "keep",
       },
-      // What a customer paid by a transfer of his own is no sale by card.
-      around.filter(
-        ({ is_closing, paid_by, party }) =>
-          is_closing || !paid_by?.some((label) => namedBy(label, { thirdParty: party })),
-      ),
+      around,
     );
-  const isPartly = found?.besides === "other sales";
-  const counted = isPartly ? await findCountedInvoices(tx, piece.id) : [];
-  if (found && (counted.length > 0 || !found.parts.every(({ piece }) => settled.has(piece.id)))) {
-    const same = namedParts(found);
-    return { ...same, pieces: withFormer(same.pieces, counted, facts.total), payouts: [] };
+  if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
+    return { ...namedParts(found), payouts: [] };
   }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
@@ -139,7 +112,7 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
   return { pieces: [...told].map(([id, name]) => ({ id, name })), isOnlySum: false, payouts };
 }
 
-const namedParts = ({ parts, ...how }: ToldSales | SoldOnAccount) => ({
+const namedParts = ({ parts, ...how }: ToldSales) => ({
   ...how,
   pieces: parts.map(({ piece: { id, name }, amount: part, ...more }) => ({
     id,
@@ -148,20 +121,6 @@ const namedParts = ({ parts, ...how }: ToldSales | SoldOnAccount) => ({
     ...more,
   })),
 });
-
-/** What former statements counted too comes off this one, as far as it has room for it. */
-function withFormer(
-  own: SameSales["pieces"],
-  counted: readonly CountedInvoice[],
-  sold: Cents,
-): SameSales["pieces"] {
-  const pieces = [...own];
-  for (const { id, name, amount: part } of counted) {
-    const sum = add(part, ...pieces.flatMap((one) => one.part ?? []));
-    if (sum < sold && !pieces.some((one) => one.id === id)) pieces.push({ id, name, part });
-  }
-  return pieces;
-}
 
 /** Statements of other platforms for the same days, also those whose sales the till counts. */
 async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStatement[]> {
@@ -197,19 +156,6 @@ async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
   );
   const last = told.find((one) => isNamedBy(says, one.says));
   return last && (last.answer === "keep" ? "keep" : "same");
-}
-
-/** What it was paid for invoices that it leaves out pays these, or other statements of its service. */
-export async function passExcessOn(tx: Transaction, id: string, invoices: SameSales["pieces"]) {
-  const own = await tx.first<{ left: number }>(
-    "SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1",
-    [id],
-  );
-  const leftOut = add(...invoices.flatMap(({ part }) => part ?? []));
-  const excess = subtract(leftOut, toCents(own?.left ?? 0));
-  const others = (await statementsBeside(tx, id)).filter((one) => one.id !== id);
-  const to = [...invoices, ...others.map((one) => ({ id: one.id, name: "" }))];
-  if (excess > 0) await passPayoutsOn(tx, id, to, excess);
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */

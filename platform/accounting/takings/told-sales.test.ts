@@ -9,7 +9,6 @@ const piece = ([name, days, amount, more]: Sold): CountingPiece => ({
   id: name,
   name,
   says: "",
-  is_closing: false,
   is_till: false,
   is_of_month: true,
   days,
@@ -21,10 +20,7 @@ const piece = ([name, days, amount, more]: Sold): CountingPiece => ({
   ...more,
 });
 
-const orders = [48, 33, 64, 29, 56, 45, 72, 38, 24].map(
-  (amount, place): Sold => [`W-${48 - place}`, place * 3, amount],
-);
-const closing = (says: string) => ({ is_closing: true, says });
+const closing = (says: string) => ({ says });
 /** By card, and through a platform that the till is tied to. */
 const till = (card: number, by_others: number) => ({
   ...closing("clôture de caisse"),
@@ -37,20 +33,6 @@ const till = (card: number, by_others: number) => ({
 test.each<
   [string, string, number, readonly Sold[], readonly string[] | undefined, isOnlySum?: boolean]
 >([
-  ["orders in whole euros, which come to any sum", "relevé kiosquo", 198, orders, undefined],
-  ["all orders up to its day", "relevé", 409, orders, orders.map(([name]) => name), true],
-  [
-    "two orders, to the cent",
-    "relevé",
-    91.4,
-    [
-      ["W-2", 2, 52.5],
-      ["W-1", 5, 38.9],
-      ["W-0", 9, 61.2],
-    ],
-    ["W-2", "W-1"],
-    true,
-  ],
   [
     "statements of its name, beside a market",
     "kiosquo, rapport mensuel",
@@ -107,7 +89,6 @@ test.each<
   const statement = {
     sold: toCents(sold),
     says,
-    is_of_cards: false,
     is_of_reader: false,
     is_of_debits: false,
     answer: undefined,

@@ -1,14 +1,12 @@
 import { isNamedBy } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { add, type Cents, subtract, toCents } from "../records/money";
-import { lessSentBack, paidByCard } from "./partly-told";
+import { lessSentBack } from "./partly-told";
 import type { CountingPiece, SalePart } from "./sale-part";
 
 export interface Statement {
   readonly sold: Cents;
   readonly says: string;
-  /** Of payments by card: customers with an invoice have them too, those of a platform hardly. */
-  readonly is_of_cards: boolean;
   /** As shops have a reader for them. */
   readonly is_of_reader: boolean;
   /** Of what members' banks were asked for. */
@@ -30,8 +28,8 @@ export interface ToldSales {
   readonly isOnlySum: boolean;
   /** They are what a till leaves untold, as a platform's orders are: with those of these other ones. */
   readonly orderedBeside?: readonly string[];
-  /** They aren't all that one of them tells: of debits some were sent back, and a card service has other sales too. */
-  readonly besides?: "sent back" | "other sales";
+  /** They aren't all that one of them tells: of debits some were sent back. */
+  readonly besides?: "sent back";
 }
 
 type Parts = readonly SalePart[];
@@ -41,17 +39,14 @@ const mostParts = 12;
 
 /** The pieces that likely count what a statement tells once more. */
 export function toldSales(
-  { sold, says, is_of_cards, is_of_reader, is_of_debits, beside = [], answer }: Statement,
+  { sold, says, is_of_reader, is_of_debits, beside = [], answer }: Statement,
   around: readonly CountingPiece[],
 ): ToldSales | undefined {
-  const closings = around.filter((one) => one.is_closing && one.is_of_month).map(byCard);
-  const invoices = around.filter((one) => !one.is_closing).map(byCard);
+  const closings = around.filter((one) => one.is_of_month).map(byCard);
   const papers = [...groupBy(closings, ({ piece }) => piece.tells_cards).values()];
   const likely: readonly Parts[] = [
     // One that tells this very sum is likelier than several that come to it.
-    ...[...closings, ...(is_of_cards ? invoices : [])]
-      .filter(({ piece }) => piece.may_be_one)
-      .map((part) => [part]),
+    ...closings.filter(({ piece }) => piece.may_be_one).map((part) => [part]),
     closings.filter(({ piece }) => isNamedBy(says, piece.says)),
     ...papers.filter(([one]) => is_of_reader || one?.piece.tells_cards),
   ];
@@ -72,20 +67,12 @@ export function toldSales(
     return { parts: collected, isOnlySum, besides: "sent back" };
   }
 
-  // Whose last one told of invoices has them of all orders, beside those that were paid otherwise.
-  const billed = invoices.filter(({ piece }) => piece.is_of_month);
-  const isBilled = is_of_cards && answer === "same" && !closings.some(({ piece }) => piece.is_till);
-  if (isBilled && sumOf(billed) >= sold) return { parts: billed, isOnlySum: false };
-
   const ofTill = closings.length > mostParts / 2 ? papers : closings.map((part) => [part]);
-  const all = [...ofTill, ...invoices.map((part) => [part])];
   const picked =
     answer === "keep"
       ? undefined
-      : (inRow(sold, invoices) ?? partsOf(sold, all.slice(0, fewFor(sold, all.flat())))?.flat());
+      : partsOf(sold, ofTill.slice(0, fewFor(sold, ofTill.flat())))?.flat();
   if (picked) return { parts: picked, isOnlySum: answer !== "same" };
-  const invoiced = answer === "keep" ? undefined : paidByCard(says, sold, invoices);
-  if (invoiced) return { parts: invoiced, isOnlySum: answer !== "same", besides: "other sales" };
 
   // Who has a till types into it what he takes with his reader.
   const typed = closings
@@ -122,9 +109,11 @@ function paidOutIn(sold: Cents, says: string, closings: Parts): Parts | undefine
 }
 
 /** All of some days in a row, up to that of the statement, which may be written some days after its last sale. */
-export function inRow<
-  One extends { readonly piece: { readonly days: number }; readonly amount: Cents },
->(sold: Cents, parts: readonly One[], late = 0): readonly One[] | undefined {
+function inRow<One extends { readonly piece: { readonly days: number }; readonly amount: Cents }>(
+  sold: Cents,
+  parts: readonly One[],
+  late = 0,
+): readonly One[] | undefined {
   const before = parts
     .filter(({ piece }) => piece.days >= 0)
     .toSorted((one, other) => one.piece.days - other.piece.days);

@@ -22,11 +22,12 @@ async function takePieceBack(desk: Bookkeeping, id: string): Promise<unknown> {
   // Nothing had to be told, or an answer took it back already.
   const stage = await desk.stageOf(id);
   if (!stage || stage === "reversed") return;
-  const [approved] = await desk.books.rows(
-    `SELECT 1 FROM journal_entry_header header LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
-     WHERE (source_doc_id = $1 OR txn.document_id = $1) AND ${isReversible}`,
+  const [approved] = await desk.books.rows<{ counts: boolean }>(
+    `SELECT ${isReversible} AS counts FROM journal_entry_header header LEFT JOIN bank_transaction txn ON txn.id = source_txn_id
+     WHERE (source_doc_id = $1 OR txn.document_id = $1) AND decision = 'APPROVED' ORDER BY 1 DESC`,
     [id],
   );
+  if (approved && !approved.counts) return;
   return approved
     ? desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: id })
     : desk.books.done("entity_action", { entity: "document", action: "DELETE", params: { id } });

@@ -14,7 +14,7 @@ export interface Twice {
 
 /** Whether it asks if two are one. */
 const isDoubt = ({ resolution_schema }: Blocking) =>
-  resolution_schema?.choices?.some(({ value }) => value === "keep") ?? false;
+  resolution_schema?.choices?.some(({ value }) => value === "keep" || value === "none") ?? false;
 
 const isOpen = ({ code }: Blocking) => code !== "accounting_validation_pending";
 

@@ -67,6 +67,15 @@ const actions = {
       "Elles comptent avec cette facture, qui permet aussi de récupérer la TVA\u00a0: si elle tarde, demandez-la. Si vous avez payé sans autre facture, rapprochez ce règlement de la pièce.",
     watched: true,
   },
+  "takings.awaited": {
+    family: "document.collect",
+    stage: "documents",
+    title: "Ajouter la suite des recettes",
+    one: "facture comptera avec les recettes de son mois",
+    several: "factures compteront avec les recettes de leur mois",
+    impact:
+      "Votre caisse ou votre service de paiement les compte aussi\u00a0: ajoutez la clôture ou le relevé de ces jours. S’il n’y en aura pas, ignorez ce point sur chaque facture\u00a0: elle compte alors seule.",
+  },
   "payments.match": {
     family: "reconciliation.resolve",
     stage: "reconciliation",
@@ -229,6 +238,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   }
   if (question === null) return "pieces.read";
   if (code === "delivery_unbilled") return "deliveries.unbilled";
+  if (code === "takings_awaited") return "takings.awaited";
   if (code === "statements_unjoined") return "statements.unjoined";
   // It is about which money an invoice takes off.
   if (/^(advance_to_deduct|deposit_\w+)$/.test(code)) return "pieces.complete";

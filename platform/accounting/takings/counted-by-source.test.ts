@@ -1,0 +1,143 @@
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
+import { taxed } from "../testing/monthly-papers";
+import type { Telling } from "../testing/tellings";
+import { deposit, sale, takings } from "../testing/usual-papers";
+
+const service = { accounting_category: "prestation_services", settlement_channel: "bank" };
+
+const closing = (day: string, gross: number) => takings(`Z ${day}`, day, gross / 1.2, service);
+
+const invoice = (numero_facture: string, gross: number, description: string, more: object = {}) =>
+  sale({
+    ...service,
+    numero_facture,
+    date_facture: "03-12",
+    montants: taxed(gross / 1.2),
+    description,
+    ...more,
+  });
+
+const byCard = invoice("F-1", 120, "Réparation, payée par carte");
+const later = invoice("F-2", 240, "Réparation", { date_echeance: "04-11" });
+const untold = invoice("F-3", 360, "Réparation");
+
+const desk = await openFreshBookkeeping();
+
+interface Asked {
+  readonly id: string;
+  readonly code: string;
+}
+
+async function answerAll(answers: Readonly<Record<string, string>>): Promise<readonly string[]> {
+  const asked: string[] = [];
+  for (;;) {
+    const [one] = await desk.books.rows<Asked>(
+      `SELECT id, question->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'code' IN ('invoices_counted', 'sold_at_till') ORDER BY created_at LIMIT 1`,
+    );
+    if (!one) return asked;
+    asked.push(one.code);
+    const resolution = { action: answers[one.code] };
+    await desk.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: one.id,
+      code: one.code,
+      resolution,
+    });
+  }
+}
+
+const sold = async () => -((await desk.balances("^706"))["706"] ?? 0);
+
+const source = async () => {
+  const [found] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM third_party WHERE name LIKE 'Clients%'",
+  );
+  return found?.id;
+};
+const tell = async (counts_invoices: object) =>
+  desk.books.done("entity_action", {
+    entity: "third_party",
+    action: "PATCH",
+    params: { id: await source(), patch: { counts_invoices } },
+  });
+
+test.each([
+  ["all", 1000, ["invoices_counted"]],
+  ["paid", 1200, ["invoices_counted", "sold_at_till"]],
+  ["none", 1600, ["invoices_counted"]],
+])(
+  "a till that counts invoices (%s) is asked about once, in either order",
+  async (which, income, questions) => {
+    const papers = [byCard, later, untold, closing("03-14", 1200)];
+    for (const told of [papers, papers.toReversed()]) {
+      for (const isApproved of [false, true]) {
+        await desk.restart();
+        const asked: string[] = [];
+        for (const paper of told) {
+          await paper.tell(desk);
+          asked.push(...(await answerAll({ invoices_counted: which, sold_at_till: "reject" })));
+          if (isApproved) await desk.approveAll();
+        }
+        await desk.approveAll();
+        expect({ isApproved, asked, income: await sold() }).toEqual({
+          isApproved,
+          asked: questions,
+          income,
+        });
+      }
+    }
+  },
+);
+
+test("the next month's invoices wait for the till, and count again when it was another program", async () => {
+  await desk.restart();
+  const bring = async (...papers: readonly Telling[]) => {
+    for (const paper of papers) await paper.tell(desk);
+    return answerAll({ invoices_counted: "all" });
+  };
+  await bring(byCard, closing("03-14", 1200));
+  const next = await desk.bring("FACTURE_CLIENT", {
+    ...service,
+    numero_facture: "F-4",
+    date_facture: `${desk.year}-04-09`,
+    montants: taxed(100),
+    description: "Réparation",
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Librairie du Port" },
+  });
+  const codes = async () =>
+    (
+      await desk.books.rows<{ codes: unknown }>(
+        "SELECT jsonb_path_query_array(blocking_reasons, '$[*].code') AS codes FROM document WHERE id = $1",
+        [next],
+      )
+    )[0]?.codes;
+  expect(await codes()).toEqual(["takings_awaited"]);
+  expect(await bring(closing("04-14", 600))).toEqual([]);
+  expect(await desk.stageOf(next)).toBe("rejected");
+  await tell({ which: "none", since: `${desk.year}-04-01`, says: "caisse" });
+  await desk.approveAll();
+  expect(await sold()).toBe(1000 + 500 + 100);
+});
+
+test("an invoice whose rest was paid at the till stays for the deposit that it takes off", async () => {
+  await desk.restart();
+  const line = (accounting_category: string, montant_ht: number) => ({
+    accounting_category,
+    montant_ht,
+    taux_tva: "20.00",
+  });
+  const lignes_economiques = [line("prestation_services", 500), line("acompte_fournisseur", -150)];
+  const stay = invoice("F-5", 420, "Séjour, solde payé par carte", { lignes_economiques });
+  for (const paper of [
+    deposit({ ...service, numero_facture: "A-1", date_facture: "02-12", montants: taxed(150) }),
+    closing("03-14", 1200),
+    stay,
+  ]) {
+    await paper.tell(desk);
+    await answerAll({ invoices_counted: "all" });
+  }
+  await desk.approveAll();
+  expect(await desk.balances("^(4191|706)")).toEqual({ "706": -1150 });
+});

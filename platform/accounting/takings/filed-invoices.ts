@@ -1,0 +1,94 @@
+import { isDeepStrictEqual } from "node:util";
+import { asStored, type Reader, type Transaction } from "../core/database";
+import { isVatDeclared } from "../periods/locks";
+import { forget, remember, subjectOf } from "../pieces/answers";
+import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
+import { lessSales } from "../pieces/less-sales";
+import { loadPieces } from "../pieces/load";
+import { groupBy } from "../records/group";
+import { add, type Cents, noCents, subtract } from "../records/money";
+import { addsUp, isBilled, isCountedBy, type Source, toldOfSource } from "./counted-by-source";
+
+interface Filed {
+  readonly invoices: readonly string[];
+  /** What the paper tells without them; none where they hold all of it. */
+  readonly rest: Data | undefined;
+}
+
+interface Invoice extends Pick<Source, "which" | "is_of_cards"> {
+  readonly id: string;
+}
+
+const grossOf = ({ lines }: InvoiceFacts) => add(...lines.flatMap(({ net, vat }) => [net, vat]));
+
+const totalOf = ({ read }: Piece) => (read.kind === "invoice" && read.total) || noCents;
+const countedOf = ({ facts, stage }: Piece) =>
+  facts.kind === "invoice" && stage !== "rejected" ? grossOf(facts) : noCents;
+
+/**
+ * What a till, a card service or a shop tells of a month whose return is filed: its invoices stay as they were declared,
+ * and a paper that comes later counts what they lack up to its day.
+ */
+export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undefined> {
+  const { id, read, answers } = piece;
+  if (read.kind !== "invoice" || read.variant !== "invoice" || read.side !== "sale")
+    return undefined;
+  if (!read.date || !read.total || answers.partly_told?.answer === "invoiced") return undefined;
+  if (!(await isVatDeclared(tx, read.date))) return undefined;
+  const around = await tx.all<Invoice>(
+    `SELECT invoice.id, is_of_cards, counts_invoices(source, says, invoice.doc_date) AS which
+     FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
+     ${toldOfSource("paper", "source")}
+     JOIN document invoice ON ${isBilled("invoice")} AND invoice.stage = 'done'
+       AND invoice.doc_date BETWEEN date_trunc('month', paper.doc_date) AND paper.doc_date
+     WHERE paper.id = $1 AND NOT paper.metadata ? 'sequence' ORDER BY invoice.doc_date, invoice.id`,
+    [id],
+  );
+  const sources = new Map(around.map((one) => [one.id, one]));
+  const invoices: Piece[] = [];
+  for (const invoice of await loadPieces(tx, [...sources.keys()])) {
+    const source = sources.get(invoice.id);
+    if (source && (await isCountedBy(tx, invoice, source))) invoices.push(invoice);
+  }
+  if (invoices.length === 0) return undefined;
+  // Earlier papers of the month have left out theirs.
+  const before = await tx.all<{ readonly id: string }>(
+    `SELECT paper.id FROM document mine JOIN document paper ON paper.third_party_id = mine.third_party_id
+       AND paper.doc_date BETWEEN date_trunc('month', mine.doc_date) AND mine.doc_date
+       AND (paper.doc_date, paper.id) < (mine.doc_date, mine.id)
+     WHERE mine.id = $1 AND (${addsUp("paper")} OR paper.stage = 'rejected')`,
+    [id],
+  );
+  const leftOut = (
+    await loadPieces(
+      tx,
+      before.map((one) => one.id),
+    )
+  ).map((one) => subtract(totalOf(one), countedOf(one)));
+  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  const all = add(...lines.flatMap(({ net, vat }) => [net, vat]));
+  const own = Math.min(read.total, subtract(all, add(...leftOut))) as Cents;
+  if (own <= 0) return undefined;
+  const about = invoices.map((one) => one.id);
+  if (own === read.total) return { invoices: about, rest: undefined };
+  const parts = [...groupBy(lines, ({ vatRate }) => vatRate)].map(([vatRate, alike]) => ({
+    vatRate,
+    amount: Math.round((own * add(...alike.flatMap(({ net, vat }) => [net, vat]))) / all) as Cents,
+  }));
+  return { invoices: about, rest: asStored(lessSales(read, parts)) };
+}
+
+/** Tells whether something changed. */
+export async function followFiled(tx: Transaction, piece: Piece): Promise<boolean> {
+  const { id, answers, read } = piece;
+  const told = answers.partly_told;
+  const filed = await findFiled(tx, piece);
+  if (!filed?.rest) {
+    if (told?.answer === "filed") await forget(tx, id, "partly_told");
+    return told?.answer === "filed";
+  }
+  if (isDeepStrictEqual(told?.data, filed.rest)) return false;
+  const about = [...subjectOf("partly_told", read), ...filed.invoices];
+  await remember(tx, id, "partly_told", { answer: "filed", about, data: filed.rest });
+  return true;
+}
