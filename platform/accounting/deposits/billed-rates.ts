@@ -1,6 +1,6 @@
 import type { AmountLine } from "../pieces/facts";
 import { groupBy } from "../records/group";
-import { add, type Cents, inProportion, noCents, subtract } from "../records/money";
+import { add, type Cents, negate, subtract } from "../records/money";
 import { rounding } from "./open";
 
 export const netOf = (lines: readonly AmountLine[]): Cents => add(...lines.map(({ net }) => net));
@@ -27,25 +27,16 @@ export function atRatesOf(
   deposit: readonly AmountLine[],
 ): readonly AmountLine[] {
   const [first] = deposit;
-  const rates = [...groupBy(billed, ({ vatRate }) => vatRate)].filter(
-    ([, own]) => priceOf(own) > 0,
-  );
-  if (!first || rates.length === 0) return deposit;
-  const prices = inProportion(
-    priceOf(deposit),
-    rates.map(([, own]) => priceOf(own)),
-  );
-  const parts = rates.map(([vatRate, own], place) => {
-    const price = prices[place] ?? noCents;
-    const net = Math.round((netOf(own) * price) / priceOf(own)) as Cents;
-    return { ...first, vatRate, net, vat: subtract(price, net) };
+  // Cumulated invoices take off more than the last one billed.
+  if (!first || Math.abs(add(priceOf(billed), priceOf(deposit))) > rounding) return deposit;
+  const parts = [...groupBy(billed, ({ vatRate }) => vatRate)].map(([vatRate, own]) => {
+    const net = negate(netOf(own));
+    return { ...first, vatRate, net, vat: subtract(negate(priceOf(own)), net) };
   });
-  const isSame =
-    parts.length === deposit.length &&
-    parts.every(({ vatRate, net }) =>
-      deposit.some(
-        (line) => line.vatRate === vatRate && Math.abs(subtract(line.net, net)) <= rounding,
-      ),
-    );
+  const isSame = parts.every(({ vatRate, net }) =>
+    deposit.some(
+      (line) => line.vatRate === vatRate && Math.abs(subtract(line.net, net)) <= rounding,
+    ),
+  );
   return isSame ? deposit : parts;
 }
