@@ -6,13 +6,15 @@ test.each([
   ["Clients repris à l’ouverture", true],
   ["Librairie du Port", true],
   ["Musée", false],
+  ["a card service", true],
 ])(
   "what a customer paid beyond his invoice may be for one of before, owed by %s: %s",
   async (tiers_name, isTold) => {
     const desk = await openBookkeeping();
     onTestFinished(() => desk.books.close());
+    const isOnItsWay = tiers_name === "a card service";
     const lignes = [
-      { compte: "411", tiers_name, debit: 2400 },
+      isOnItsWay ? { compte: "511", debit: 2400 } : { compte: "411", tiers_name, debit: 2400 },
       { compte: "4458", credit: 400 },
       { compte: "101", credit: 2000 },
     ];

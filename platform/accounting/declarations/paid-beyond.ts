@@ -1,11 +1,12 @@
 import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
+import { formerRests } from "../reconciliation/direct-categories";
 import type { Day } from "../records/days";
 import type { Sign } from "./told-before";
 
 export interface PaidBeyond extends Sign {
   readonly amount: number;
-  /** As much is still owed since the former books, by him or by nobody who is named. */
+  /** As much is still to come since the former books: from him, from nobody who is named, or by card. */
   readonly may_be_former: boolean;
   readonly is_till: boolean;
   /** Other invoices of that client wait for as much. */
@@ -56,7 +57,9 @@ export const paidBeyond = (tx: Reader, until: Day) =>
          <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_awaited,
        EXISTS (SELECT FROM v_former_invoices former
          WHERE direction = 'CLIENT' AND open_balance >= over.amount
-           AND (former.third_party_id = party.id OR is_of_till(third_party_name))) AS may_be_former
+           AND (former.third_party_id = party.id OR is_of_till(third_party_name)))
+         -- Card services keep their fee.
+         OR (${formerRests.valeurs_encaissement}) >= over.amount * 0.9 AS may_be_former
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold

@@ -113,7 +113,7 @@ const employedManagersPay: Readonly<Record<string, string>> = {
  * What another program's books, or the opening balances, still hold on an account: wages (421) or takings on their
  * way to the bank (511). Those have no paper here that the movement could be for.
  */
-const formerRests: Readonly<Record<string, string>> = {
+export const formerRests = {
   salaires_net: formerRest("salaires_net", "421", "credit - debit"),
   valeurs_encaissement: formerRest("valeurs_encaissement", "511", "debit - credit"),
   // Debts that bear a name are pieces to choose. Before the balances come, nobody knows any.
@@ -122,7 +122,7 @@ const formerRests: Readonly<Record<string, string>> = {
       SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
       WHERE ${isTakenOver} AND decision <> 'REJECTED' AND account_code ~ '^4[01]1'
         AND third_party_id IS NULL))`,
-};
+} as const satisfies Readonly<Record<string, string>>;
 
 function formerRest(category: string, account: string, rest: string): string {
   return `SELECT coalesce(sum(${rest}), 0) - coalesce((
