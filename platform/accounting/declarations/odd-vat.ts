@@ -154,7 +154,8 @@ const signs = {
     SELECT ${pieceName} AS name, document.id AS doc_id, sign(txn.amount) * least(item.amount, left_to_pay) AS amount
     FROM ${paid("FACTURE_|FRAIS")} JOIN v_open_doc_balance balance ON balance.id = document.id AND left_to_pay > 0
     -- The first condition spares large books most of what follows.
-    WHERE period.id = $1 AND txn.amount * payment_sign(document) < 0 AND txn.label !~* '\\m(impay[eé]|rejet)' AND NOT is_of_till(party.name)
+    WHERE period.id = $1 AND txn.amount * payment_sign(document) < 0
+      AND txn.label !~* '\\m(impay[eé]|rejet)' AND NOT is_of_till(party.name)
       AND EXISTS (SELECT FROM v_doc_payment payment WHERE payment.id = item.id AND gives_back)
       AND (SELECT sum(debit - credit) FROM journal_entry_header billed JOIN journal_entry_line ON header_id = billed.id
         WHERE source_doc_id = document.id AND account_code ~ '^445[^8]') <> 0`,
