@@ -154,7 +154,7 @@ export function DeclarationLine(props: LineProps) {
       <StepNotes
         row={props.row}
         desk={props.desk}
-        isListed
+        isAmongOthers={props.periodId === null}
         onReady={() => leadKeysTo(nextIn(line))}
         frame={(notes) => (
           <tr class="declaration-notes" ref={bringIntoSight}>

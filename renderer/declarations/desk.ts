@@ -166,7 +166,10 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       const told = [name, outcome.message].filter(Boolean).join("\n");
       tellDone(stepDone[step], told, takeBack || undefined);
       const { toCheck: notes } = outcome;
-      if (notes.length === 0 || preparing.includes(step)) steps.delete(row.key);
+      const isPrepared = preparing.includes(step);
+      // Its questions are asked again, also those that somebody had hidden.
+      if (isPrepared) read.delete(row.key);
+      if (isPrepared || notes.length === 0) steps.delete(row.key);
       else steps.set(row.key, { kind: "to_check", notes });
     },
   };

@@ -56,8 +56,8 @@ function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () 
 export function StepNotes(props: {
   readonly row: DeclarationRow;
   readonly desk: DeclarationDesk;
-  /** The return before stands beside it. */
-  readonly isListed?: boolean;
+  /** The return before stands above it. */
+  readonly isAmongOthers?: boolean;
   /** Something that was in the way is done. */
   readonly onReady: () => void;
   /** The place that they take where there are any. */
@@ -79,7 +79,7 @@ export function StepNotes(props: {
     const { to_check = [], to_tell = [], before } = remarks.value() ?? {};
     const obstacles = (row.obstacles ?? []).filter(({ summary }) => !desk.isRead(row, summary));
     const notes = to_check.filter(
-      (note) => !desk.isRead(row, note) && !(props.isListed && note === before),
+      (note) => !desk.isRead(row, note) && !(props.isAmongOthers && note === before),
     );
     if (obstacles.length + notes.length === 0) return undefined;
     return { kind: "to_check", notes, obstacles, amounts: to_tell } as const;

@@ -50,6 +50,14 @@ const repeated = `SELECT label AS libelle, abs(amount)::float8 AS montant,
   FROM (SELECT DISTINCT ON (amount) *, value_date::text AS day FROM bank_transaction ORDER BY amount, value_date DESC)
   ORDER BY day DESC, label LIMIT 20`;
 
+/** What a return says is worked out when somebody looks: nobody who tells a payment waits for it. */
+const openReturns = `UPDATE fiscal_declaration SET state = 'PREPARED', submitted_at = NULL WHERE id IN (
+  SELECT declaration.id FROM fiscal_declaration declaration JOIN period ON period.id = period_id
+  WHERE form_code = 'CA3' AND state = 'SUBMITTED' ORDER BY end_date DESC LIMIT 8)`;
+
+const openMovement = `SELECT id, label, amount::float8, value_date::text AS operation_date FROM bank_transaction
+  WHERE header_id IS NULL ORDER BY amount LIMIT 1`;
+
 /** What reads, forms, imports and dumps take in books of 120 pieces, and of 80 times as many. */
 export async function measureGrowth(): Promise<boolean> {
   const [company] = companies;
@@ -135,12 +143,24 @@ export async function measureGrowth(): Promise<boolean> {
       name: "payment form",
       most: 5,
       whole: async () => {
-        const sql = `SELECT id, label, amount::float8, value_date::text AS operation_date FROM bank_transaction
-          WHERE header_id IS NULL ORDER BY amount LIMIT 1`;
-        const [movement] = (await client.query<Movement>(sql)).rows;
+        const [movement] = (await client.query<Movement>(openMovement)).rows;
         if (!movement) throw new Error("No payment is open.");
         const statements = Object.values<string>(statementsFor([movement]));
         await Promise.all(statements.map((sql) => call("query", { sql, limit: 0 })));
+      },
+    },
+    {
+      name: "payment told",
+      most: 3,
+      whole: async () => {
+        const [movement] = (await client.query<Movement>(openMovement)).rows;
+        const told = { txn_id: movement?.id, category: "charges_exceptionnelles" };
+        const { presentation } = await call("reconciliation_action", {
+          action: "MATCH_DIRECT",
+          params: { ...told, justification: "Relevé" },
+        });
+        const params = { correlation_id: presentation._correlation_id };
+        await call("undo_action", { action: "UNDO", params });
       },
     },
     { name: "opening", most: 5, whole: () => call("set_database", { dsn: books.address }) },
@@ -164,6 +184,7 @@ export async function measureGrowth(): Promise<boolean> {
       paper: "csv",
       data: { iban: secondAccount, operations: (await client.query(repeated)).rows },
     });
+    await client.query(openReturns);
     const small = await times(measures);
     await multiplyBooks(books.address, books.folder, copies - 1);
     const large = await times(measures);

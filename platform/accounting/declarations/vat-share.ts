@@ -10,6 +10,10 @@ const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_j
   OR extract_json->>'accounting_category' = 'travaux' OR extract_json #>> '{receiver,country_code}' <> 'FR'
   OR ${isToldOwedByCustomer})`;
 
+/** In SQL, of a line. */
+const isUntaxedSale = `account_code ~ '^(70|75[12])'
+  AND fiscal_metadata->>'type_operation_tva' = 'autres_non_imposables'`;
+
 /**
  * Whoever sells with VAT and without deducts a part of it, which he tells once a year. Invoices without any VAT
  * count, and a flat's rent beside a shop's on one paper of their manager, but no tourist tax on an invoice that bears
@@ -18,10 +22,15 @@ const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_j
 export async function asksVatShare(tx: Reader, periodId: string, code: string): Promise<boolean> {
   const asked = await tx.first(
     `WITH asked AS (
-       SELECT date_trunc('year', end_date)::date AS first, end_date AS last FROM period WHERE id = $1
+       SELECT first, end_date AS last
+       FROM period CROSS JOIN LATERAL (SELECT date_trunc('year', end_date)::date AS first) AS year
+       -- Most companies sell nothing without VAT, and are spared the look at all their sales.
+       WHERE id = $1 AND EXISTS (
+         SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
+         WHERE entry_date BETWEEN first AND end_date AND ${isUntaxedSale})
      ), sold AS (
        SELECT header_id, account_code, fiscal_metadata->>'type_operation_tva' AS operation,
-         ${isOwedByCustomer} IS TRUE AS is_owed_by_customer
+         ${isUntaxedSale} AS is_untaxed, ${isOwedByCustomer} IS TRUE AS is_owed_by_customer
        FROM asked JOIN journal_entry_header header ON entry_date BETWEEN first AND last
        JOIN journal_entry_line ON header_id = header.id AND credit > 0
        LEFT JOIN document ON document.id = source_doc_id
@@ -32,8 +41,7 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
      SELECT 1 WHERE EXISTS (
          SELECT FROM sold WHERE account_code ~ '^4457[^8]' AND operation IS NULL)
        AND EXISTS (
-         SELECT FROM sold WHERE account_code ~ '^(70|75[12])' AND operation = 'autres_non_imposables'
-           AND NOT is_owed_by_customer AND (account_code LIKE '752%' OR NOT EXISTS (
+         SELECT FROM sold WHERE is_untaxed AND NOT is_owed_by_customer AND (account_code LIKE '752%' OR NOT EXISTS (
              SELECT FROM journal_entry_line taxed
              WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%')))
        AND NOT EXISTS (
