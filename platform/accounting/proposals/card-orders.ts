@@ -133,7 +133,7 @@ export function runsFor<Order extends Pick<PayablePiece, "open">>(
     const fee = subtract(sold, paid);
     const run = orders.slice(from, to + 1);
     // Of small prices these cents are more than a share.
-    const share = Math.max(0, fee - OF_EACH * run.length) as Cents;
+    const share = (most > 0 ? Math.max(0, fee - OF_EACH * run.length) : fee) as Cents;
     return to >= 0 && isUsualFee(share, sold, most) ? [{ orders: run, fee }] : [];
   });
 }

@@ -5,7 +5,6 @@ import {
   isRemittance,
   namedBy,
   saysPaidByCard,
-  signsOf,
 } from "../records/bank-texts";
 import { earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -216,12 +215,10 @@ const QUICKEST = 3;
 function besideClosings({ movement, payable, payer, company }: Likely) {
   const quickest = Math.max(QUICKEST, payer.delay ?? 0);
   const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
-  // Banks write whose account it is, too: "OPTIQUE BELVAIRE" sells "Équipement optique".
-  const own = signsOf(company);
-  const signs = signsOf(movement.label).filter((sign) => !own.includes(sign));
   /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
   const isPaidHere = (says: string) =>
-    signsOf(says).some((sign) => signs.includes(sign)) ||
+    // "OPTIQUE BELVAIRE" sells "Équipement optique".
+    isNamedBy(movement.label, says, company) ||
     (isCardService &&
       saysPaidByCard(says) &&
       !isOfService(says) &&

@@ -2,6 +2,7 @@ import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed } from "./category-words";
 import { isAfterFormer, isFormerDebtor, isNamedDebtor } from "./former-books";
+import { tellsPart } from "./invoice-parts";
 import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -46,7 +47,7 @@ export function stateFor(
     !piece.isNumbered &&
     (isLater || (moved > piece.open && piece.rounding === 0 && !piece.is_foreign));
   /** A cheque that pays a part names nobody. */
-  const isPartOfUnnamed = piece.open > moved && !piece.isNamed;
+  const isPartOfUnnamed = piece.open > moved && !piece.isNamed && !tellsPart(piece, movement);
   const isNotice = piece.nature === "AVIS_FISCAL" && piece.isExact && saysNoticed(movement.label);
   const isSure =
     ((piece.isExact && piece.isNamed && !isForAnother) || instalments.includes(piece)) &&

@@ -1,9 +1,16 @@
-import { isRemittance, saysCheques, saysCollected } from "../records/bank-texts";
+import {
+  isOfTerminal,
+  isRemittance,
+  saysCheques,
+  saysCollected,
+  saysPaidByCard,
+  tellsSum,
+} from "../records/bank-texts";
 import { toCents } from "../records/money";
 import { meansBy } from "../records/takings";
 import { saysClaim } from "./category-words";
 import { isOfInsurer } from "./insurers-money";
-import { isBilled } from "./known";
+import { isBilled, type Movement, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
 
 /** In days: a cheque or a card is there soon after the work. */
@@ -14,6 +21,13 @@ const MOST = 3;
 const ROUND = 1000;
 /** In euros: damage of the company's own is paid as well, which may be half of anybody's invoice. */
 const MOST_EXCESS = 1000;
+
+/** "Reste à charge 180,00 € payé par carte": who paid this part by card is named nowhere else. */
+export const tellsPart = ({ says }: Pick<PayablePiece, "says">, { label, amount }: Movement) =>
+  amount > 0 &&
+  isOfTerminal(label) &&
+  saysPaidByCard(says ?? "") &&
+  tellsSum(says ?? "", toCents(amount), "EUR");
 
 /** Customers' invoices of which a movement is likely a part, though neither their name nor their amount tells it. */
 export function partlyPaid(likely: Likely) {
@@ -38,6 +52,8 @@ export function partlyPaid(likely: Likely) {
     payer.told !== "takings";
   const few = (pieces: typeof larger) => (pieces.length <= MOST ? pieces : []);
   return {
+    /** As its own text tells. */
+    byText: larger.filter((piece) => piece.isBefore && tellsPart(piece, movement)),
     /** By his insurer, without the excess that he pays himself. */
     byInsurer: few(ofNamed.length > 0 ? ofNamed : insured),
     /** By a cheque or a card, which name nobody: his excess, or a first part. */

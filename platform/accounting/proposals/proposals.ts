@@ -39,6 +39,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...open.byDeposit,
     ...open.byBoth,
     ...proposeCounted(likely),
+    ...open.byText,
     ...likely.instalments,
     ...together,
     ...transfers.usual,

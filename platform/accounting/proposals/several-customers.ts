@@ -1,7 +1,9 @@
 import {
   collectedCount,
+  isNamedBy,
   isOfTreasury,
   isRemittance,
+  meansOf,
   saysCheques,
   saysCollected,
 } from "../records/bank-texts";
@@ -10,11 +12,12 @@ import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { plainWords } from "../records/names";
 import { isOfTill } from "../records/settling";
+import { runsFor } from "./card-orders";
 import { saysClaim } from "./category-words";
 import { isBilled } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { type ProposalState, stateBy } from "./proposal";
+import { byDate, type ProposalState, stateBy } from "./proposal";
 import { MOST_FOR_FEW, summingUpTo, sumOf } from "./summing-up";
 
 /** Pieces that come to a movement. */
@@ -37,7 +40,7 @@ export function ofSeveralCustomers(likely: Likely): readonly Together[] {
   const isOne =
     payable.some((one) => one.isExact && wasThere(one)) &&
     !(isCollected && (collectedCount(label) ?? 1) > 1);
-  const found = isOne ? undefined : (ofNobody(likely) ?? ofOnePayer(likely));
+  const found = isOne ? undefined : (ofNobody(likely) ?? ofOnePayer(likely) ?? ofInsurer(likely));
   return found ? [found] : [];
 }
 
@@ -117,6 +120,19 @@ function ofOnePayer({ movement, moved, payable, isTakings }: Likely): Together |
     .filter((own) => new Set(own.map(({ party }) => party)).size > 1)
     .flatMap((own) => ofWholeMonths(own, toCents(moved)));
   return found && { party: "", found, state: "likely" };
+}
+
+/** "Part mutuelle 300 € (Ligeria)": he pays his part of some weeks at once, when customers have paid theirs. */
+function ofInsurer({ movement, moved, payable, isTakings, company }: Likely): Together | undefined {
+  const { label } = movement;
+  if (isTakings || meansOf(label) !== "insurer") return undefined;
+  const insured = payable.filter(
+    (piece) => isBilled(piece) && piece.isBefore && isNamedBy(label, piece.says, company),
+  );
+  const [run] = runsFor(toCents(moved), insured.toSorted(byDate), 0);
+  return run && run.orders.length > 1
+    ? { party: "", found: run.orders, state: "likely" }
+    : undefined;
 }
 
 /** He pays a month's invoices, with what is left of those before, but for one that he looks at again. */

@@ -146,6 +146,8 @@ test.each<[string, Means, boolean]>([
 test.each([
   ["VIR SUMUP PAYMENTS LTD", "z 41 sumup, ventes de mars", true],
   ["VIR PAIEMENTS CARTE", "ventes par carte de mars", false],
+  // A customer who tells his invoice.
+  ["VIR MARTIN SAS FACT FA-2026-106", "fa-2026-101 clôture de caisse", false],
 ])("%s is named by the closing %s: %s", (text, says, isNamed) => {
   expect(isNamedBy(text, says)).toBe(isNamed);
 });

@@ -25,6 +25,7 @@ const wordsOfMoney = wordsFrom(
   `titre titres vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
   mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement
   virements vir versement versements tiers payant encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
+  fa fac fact facture factures cde cdes commande commandes
   bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
   commission commissions recu emis inst instantane faveur prlv prelevement tip retrait livret visa mastercard pret echeance
   beneficiaire beneficiaires ben motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
@@ -107,13 +108,14 @@ export const namesPerson = (label: string) => says(label, /\b(m|mr|mme|mlle|mons
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => says(text, /\b(acomptes?|arrhes)\b/);
 
-/** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement. */
+/** "1 200,00 USD", "USD 1,200.00" or "22 USD" in the label of a movement, "180 €" in an invoice. */
 export function tellsSum(label: string, total: Cents, currency: string): boolean {
   const [whole = "", cents = ""] = (total / 100).toFixed(2).split(".");
   const grouped = whole.replace(/\B(?=(\d{3})+$)/g, "[\\s.,']?");
   const amount = `${grouped}${cents === "00" ? "(?:[.,]00)?" : `[.,]${cents}`}`;
+  const behind = currency === "EUR" ? "(EUR\\b|€)" : `${currency}\\b`;
   return new RegExp(
-    `(?<![\\d.,]|\\b\\d\\s)${amount}\\s?${currency}\\b|\\b${currency}\\s?${amount}(?![\\d.,]*\\d)`,
+    `(?<![\\d.,]|\\b\\d\\s)${amount}\\s?${behind}|\\b${currency}\\s?${amount}(?![\\d.,]*\\d)`,
     "i",
   ).test(label);
 }
@@ -195,10 +197,11 @@ const isCommon = (word: string) =>
 export const signsOf = (text: string | null | undefined) =>
   wordsOf(text ?? "").filter((word) => /^(z|\p{L}{2,})$/u.test(word) && !isCommon(word));
 
-/** Whether a closing bears the name of who sent money. */
-export const isNamedBy = (label: string, says: string | null | undefined) => {
+/** Whether a closing bears the name of who sent money. Banks write whose account it is, too: that name tells nobody. */
+export const isNamedBy = (label: string, says: string | null | undefined, company = "") => {
   const signs = signsOf(says);
-  return signsOf(label).some((sign) => signs.includes(sign));
+  const own = signsOf(company);
+  return signsOf(label).some((sign) => signs.includes(sign) && !own.includes(sign));
 };
 
 /** What a text says of a name. */
