@@ -26,7 +26,7 @@ export function stateFor(
   likely: Likely,
   isFormerLikely: boolean,
 ): ProposalState {
-  const { movement, moved, instalments } = likely;
+  const { movement, moved, payable, instalments } = likely;
   if (piece.isDeposit) {
     // Other sales may have brought about as much.
     const isGuessed = piece.kept?.[movement.id] !== undefined && likely.payer.kept === null;
@@ -40,11 +40,13 @@ export function stateFor(
   const isNextMonths = piece.nature === "FACTURE_FOURNISSEUR" && piece.apart > HALF_A_MONTH;
   const isLater =
     !piece.isWritten && (!piece.isExact || isNextMonths || saysAdvance(movement.label));
+  /** Who tells several numbers pays some of each. */
+  const isToldAlone = piece.isNumbered && !payable.some((one) => one !== piece && one.isNumbered);
   /** More than a bill, or one that came later, was paid for another one, or for one that is missing. */
   const isForAnother =
     piece.isAlong &&
     piece.open > 0 &&
-    !piece.isNumbered &&
+    !isToldAlone &&
     (isLater || (moved > piece.open && piece.rounding === 0 && !piece.is_foreign));
   /** A cheque that pays a part names nobody. */
   const isPartOfUnnamed = piece.open > moved && !piece.isNamed && !tellsPart(piece, movement);

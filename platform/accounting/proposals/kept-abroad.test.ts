@@ -29,8 +29,11 @@ test("who tells two invoices pays both, less what a bank kept, and not the first
   const paid = (amount: number) => {
     const label = "VIR RECU ALTIER HOLDING F2026-051 F2026-056";
     const [first] = suggestionsFor({ pieces }, { ...movement, amount, label });
-    return first?.lines.map(({ choice, amount }) => `${choice} ${amount}`);
+    const lines = first?.lines.map(({ choice, amount }) => `${choice} ${amount}`) ?? [];
+    return first?.state === "doubtful" ? [...lines, "?"] : lines;
   };
   expect(paid(3105)).toEqual(["first 1950,00", "second 1170,00", " -15,00"]);
   expect(paid(3120)).toEqual(["first 1950,00", "second 1170,00"]);
+  // A discount, or a part: nobody knows of which.
+  expect(paid(3050)).toEqual(["first 1950,00", "?"]);
 });
