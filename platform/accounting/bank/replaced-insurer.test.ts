@@ -88,18 +88,25 @@ test.each([false, true])(
   },
 );
 
-test("what an insurer pays for a repair that the company paid itself leaves another one at that price as it is", async () => {
-  const insured = await damaged();
-  await pay("08", 600);
-  const lignes = [{ type: "INSURER", amount: 3000 }];
-  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: insured, lignes });
-  const own = await damaged();
-  const { txn_id: paid } = await desk.movement("07", -3600);
-  const whole = [{ type: "TXN", txn_id: paid, amount: 3600 }];
-  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: own, lignes: whole });
-  const { txn_id } = await desk.movement("09", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
-  const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
-  await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
-  await desk.approveAll();
-  expect(await desk.balances("^(401|44|[67])")).toEqual({ 44566: 1200, 615: 6000, 758: -6000 });
-});
+test.each(["before", "after"])(
+  "an insurer's money for a repair that the company paid itself has nothing to do with another one at that price, told %s",
+  async (moment) => {
+    const insured = await damaged();
+    await pay("08", 600);
+    const tell = () => {
+      const lignes = [{ type: "INSURER", amount: 3000 }];
+      return desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: insured, lignes });
+    };
+    if (moment === "before") await tell();
+    const own = await damaged();
+    const { txn_id: paid } = await desk.movement("07", -3600);
+    const whole = [{ type: "TXN", txn_id: paid, amount: 3600 }];
+    await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: own, lignes: whole });
+    const { txn_id } = await desk.movement("09", 3000, undefined, undefined, "VIR AXIALE SINISTRE");
+    const claim = { txn_id, category: "indemnite_assurance", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", claim);
+    if (moment === "after") await tell();
+    await desk.approveAll();
+    expect(await desk.balances("^(401|44|[67])")).toEqual({ 44566: 1200, 615: 6000, 758: -6000 });
+  },
+);

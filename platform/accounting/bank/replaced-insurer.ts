@@ -6,6 +6,7 @@ import { dayWithinReach } from "../entries/ledger";
 import { isReversible, reverseEntries } from "../entries/reverse";
 import { cancelGroup, findGroup, type Movement } from "../reconciliation/groups";
 import type { Item } from "../reconciliation/items";
+import { isForOwnRepair } from "../reconciliation/unpaid-rest";
 import { todayIso } from "../records/days";
 
 type Paid = Pick<Movement, "amount" | "date" | "group_id">;
@@ -35,20 +36,11 @@ const paidByCompany = (tx: Reader, { group_id }: Paid, { doc_id, amount }: Part)
     [doc_id, amount, group_id],
   );
 
-/** In SQL: another repair at that price, which the company paid itself: what its insurer pays is for that one. */
-const isForAnother = `EXISTS (
-  SELECT FROM document own JOIN source_file file ON file.id = own.source_file_id
-    AND extract_json->>'accounting_category' = 'entretien_reparation'
-  WHERE own.id <> document.id AND own.amount = document.amount AND abs(own.doc_date - $2) < 200
-    AND own.amount <= (
-      SELECT sum(part.amount) FROM reconciliation_item part JOIN reconciliation_group paid ON paid.id = part.group_id
-      WHERE part.doc_id = own.id AND paid.source_kind = 'BANK'))`;
-
 /** The company gets just that sum from its insurer. */
 const paidToCompany = (tx: Reader, { date }: Paid, { amount }: Part) =>
   tx.first<Insured>(
     `${insuredRepair} WHERE item.amount = $1 AND ${isThere} AND abs(document.doc_date - $2) < 200
-       AND NOT ${isForAnother}
+       AND NOT ${isForOwnRepair("$1", "$2")}
      ORDER BY abs(document.doc_date - $2) LIMIT 1`,
     [amount, date],
   );

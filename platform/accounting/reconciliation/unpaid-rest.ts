@@ -11,12 +11,28 @@ export const isRepair = (facts: Facts) =>
   facts.side === "purchase" &&
   facts.category === "entretien_reparation";
 
-/** In SQL: the day on which an insurer paid just that sum to the company, which owes it to the garage then. */
-export const ownClaim = (amount: string, day: string) => `
-  SELECT value_date AS day FROM reconciliation_item claimed
+const claims = (damage: string, day: string) => `
+  FROM reconciliation_item claimed
   JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction received ON received.id = txn_id
-  WHERE claimed.metadata->>'direct_category' = 'indemnite_assurance' AND claimed.amount = ${amount}
-    AND abs(value_date - ${day}) < 200 LIMIT 1`;
+  WHERE claimed.metadata->>'direct_category' = 'indemnite_assurance' AND claimed.amount = ${damage}
+    AND abs(value_date - ${day}) < 200`;
+
+/** How many repairs at that price, with its VAT or without, the company has paid itself: as many claims are for these. */
+const paidItself = (damage: string, day: string) => `(
+  SELECT count(*) FROM document own JOIN source_file file ON file.id = own.source_file_id
+    AND extract_json->>'accounting_category' = 'entretien_reparation'
+  WHERE ${damage} IN (own.amount, round(own.amount / 1.2, 2)) AND abs(own.doc_date - ${day}) < 200
+    AND own.amount <= (
+      SELECT sum(part.amount) FROM reconciliation_item part JOIN reconciliation_group paid ON paid.id = part.group_id
+      WHERE part.doc_id = own.id AND paid.source_kind = 'BANK'))`;
+
+/** In SQL: the day on which an insurer paid just that sum to the company, which owes it to the garage then. */
+export const ownClaim = (damage: string, day: string) =>
+  `SELECT value_date AS day ${claims(damage, day)} ORDER BY value_date OFFSET ${paidItself(damage, day)} LIMIT 1`;
+
+/** In SQL: the next claim of that sum is for a repair that the company paid itself. */
+export const isForOwnRepair = (damage: string, day: string) =>
+  `${paidItself(damage, day)} > (SELECT count(*) ${claims(damage, day)})`;
 
 /** In percent of a repair: more than that is a part payment. */
 export const MOST_EXCESS = 25;
