@@ -11,6 +11,7 @@ import { add, toEuros } from "../records/money";
 import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import { chargedEquipment } from "./charged-equipment";
+import { declaredTwice } from "./declared-twice";
 import type { Filing } from "./filing";
 import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchise";
 import { hasImportsUnderWay } from "./imports-under-way";
@@ -47,6 +48,7 @@ type Known = Omit<
   | "odd_vat"
   | "paid_beyond"
   | "charged_equipment"
+  | "declared_twice"
   | "received_of_replaced"
   | "vat_to_give_back"
   | "vat_to_deduct"
@@ -236,6 +238,7 @@ export async function loadFacts(
             (await paidBeyond(tx, end_date)).filter(({ is_awaited }) => !is_awaited),
           )
         : [],
+      declared_twice: isVatReturn ? await declaredTwice(tx, period_id) : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,
       vat_to_deduct: facts.leaves_franchise && isVatReturn ? await vatToDeduct(tx) : undefined,

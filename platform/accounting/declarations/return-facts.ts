@@ -4,6 +4,7 @@ import type { Day } from "../records/days";
 import type { Law } from "../records/law";
 import type { FormCell } from "./cells";
 import type { ChargedEquipment } from "./charged-equipment";
+import type { DeclaredTwice } from "./declared-twice";
 import type { BookedInFranchise } from "./franchise";
 import type { NeverPaid } from "./never-paid";
 import type { OddVat } from "./odd-vat";
@@ -41,6 +42,7 @@ export interface ReturnFacts {
   /** Of returns on VAT and annual ones: nobody paid them, and they may count twice. */
   readonly never_paid: readonly NeverPaid[];
   readonly odd_vat: readonly OddVat[];
+  readonly declared_twice: readonly DeclaredTwice[];
   readonly received_of_replaced: readonly Omit<BookedInFranchise, "vat">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */
   readonly vat_to_give_back: number | null;

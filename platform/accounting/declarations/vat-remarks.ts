@@ -74,6 +74,7 @@ function ofAnyPeriod(
     paidBeyond(facts),
     misplacedPayouts(facts),
     soldTwice(facts),
+    declaredTwice(facts),
     ...oddVatRemarks(facts),
     neverPaidRemark(facts),
     vehicleTax(facts),
@@ -219,6 +220,14 @@ function soldTwice({ billed_payouts: billed }: ReturnFacts): Remark {
   return (
     billed.length > 0 &&
     `Ventes facturées d’après des versements par carte ou d’une plateforme\u00a0: ${sum} (${namesOf(billed)}). Si un récapitulatif les compte aussi, leur TVA serait payée deux fois\u00a0: ouvrez ces factures pour dire ce qu’il en est.`
+  );
+}
+
+function declaredTwice({ declared_twice: told }: ReturnFacts): Remark {
+  const months = new Intl.ListFormat("fr").format(told.map(({ month }) => monthLabel(month)));
+  return (
+    told.length > 0 &&
+    `Ventes déclarées deux fois, avec leur facture et avec les recettes qui les comptent aussi (${months})\u00a0: cette déclaration vous rend leur TVA, ${inAll(told.map(({ vat }) => vat))}.`
   );
 }
 

@@ -93,7 +93,7 @@ test("the return counts it, and says what can't be known", async () => {
   const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
   expect(to_check).toEqual([
     expect.stringContaining("reste à déposer"),
-    expect.stringMatching(/^200.€ de TVA .* de clients/),
+    expect.stringMatching(/^200.€ de TVA sur des ventes d’avant/),
   ]);
   expect(
     await desk.books.rows(

@@ -10,6 +10,7 @@ import { type Day, todayIso } from "../records/days";
 import { saysItReplaces } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
 import { type BilledVat, deductedBy, deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
@@ -169,8 +170,12 @@ async function withPiece(
   { known, isOfBills }: { readonly known?: Day | undefined; readonly isOfBills?: boolean },
 ): Promise<Entry> {
   const paid = new Set(work.itemsOf(movement).map(({ doc_id }) => doc_id));
-  const isTakenBack = work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
-  const days = [...paid].flatMap((id) => work.pieces.get(id ?? "")?.facts.date ?? []);
+  const facts = [...paid].flatMap((id) => work.pieces.get(id ?? "")?.facts ?? []);
+  // What a till counts bears its VAT by itself: this payment had that of an invoice, which the till counts too.
+  const isOfTakings = facts.some((one) => one.kind === "invoice" && isOfTill(one.receiver?.name));
+  const isTakenBack =
+    isOfTakings || work.entries.some((one) => one.reversed && paid.has(one.source_doc_id));
+  const days = facts.flatMap(({ date }) => date ?? []);
   const last = isOfBills ? undefined : billedLater(movement, change, days);
   const billed = last && (await paysReplaced(tx, [...paid], movement)) ? change.date : last;
   if (!isTakenBack && !billed) return change;
