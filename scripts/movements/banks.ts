@@ -35,7 +35,7 @@ export const inCapitals = (name: string, most = 32) =>
 
 const number = (chance: Chance, digits = 7) =>
   `${chance.between(10 ** (digits - 1), 10 ** digits - 1)}`;
-const dayMonth = (day: Day, between = "") => `${day.slice(8)}${between}${day.slice(5, 7)}`;
+export const dayMonth = (day: Day, between = "") => `${day.slice(8)}${between}${day.slice(5, 7)}`;
 const short = (day: Day) => `${dayMonth(day)}${day.slice(2, 4)}`;
 const words = (...parts: readonly (string | undefined)[]) => parts.filter(Boolean).join(" ");
 

@@ -1,6 +1,8 @@
 import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { inEuros } from "../../platform/accounting/records/texts";
+import { sundayOf, workingDaysAfter } from "../payouts/rhythms";
+import { dayMonth } from "./banks";
 import { cent, due, priceBetween, type Scene, type Strand, taxed, totalOf } from "./papers";
 import { papersOf, payouts, type Sale, sumOf } from "./payouts";
 import { received, sold } from "./sales";
@@ -34,13 +36,6 @@ const twoAtOnce: Strand = (scene) => {
 };
 
 const guests = ["Emma Roche", "Luc Ferrier", "Anouk Visser", "Jean Dupont", "Mairie de Briec"];
-const dayMonth = (day: Day) => `${day.slice(8)}/${day.slice(5, 7)}`;
-
-/** Banks pay cards out on the next working day. */
-function workdayAfter(day: Day): Day {
-  const next = addDays(day, 1);
-  return [0, 6].includes(new Date(next).getUTCDay()) ? workdayAfter(next) : next;
-}
 
 /** One closing may have several parts of a sum. */
 const partsOf = (sales: readonly Sale[]) =>
@@ -53,7 +48,7 @@ function byTerminal(kind: Kind, label: (day: Day) => string, sales: readonly Sal
   return [...groupBy(sales, ({ day }) => day)].map(
     ([day, own]): Movement => ({
       kind,
-      day: workdayAfter(day),
+      day: workingDaysAfter(day, 1),
       label: label(day),
       amount: sumOf(own),
       purpose: { pays: partsOf(own) },
@@ -66,8 +61,8 @@ const campsite: Strand = (scene) => {
   const { company, months, chance, write } = scene;
   const category = sold[company.trade];
   const titled = chance.oneOf([
-    (place: number, day: Day) => `REMISE CB TPE 0${place} DU ${dayMonth(day)}`,
-    (place: number, day: Day) => `REMISE CARTES DU ${dayMonth(day)} COMMERCANT 123456${place}`,
+    (place: number, day: Day) => `REMISE CB TPE 0${place} DU ${dayMonth(day, "/")}`,
+    (place: number, day: Day) => `REMISE CARTES DU ${dayMonth(day, "/")} COMMERCANT 123456${place}`,
     (place: number) => `REMISE CB TPE 445${place}`,
   ]);
   const most = chance.between(200, 700);
@@ -148,8 +143,8 @@ const deposits = (scene: Scene) =>
         const transfer = received(scene, kind, [paper], told);
         const online = {
           ...transfer,
-          day: workdayAfter(day),
-          label: `REMISE CB VAD DU ${dayMonth(day)}`,
+          day: workingDaysAfter(day, 1),
+          label: `REMISE CB VAD DU ${dayMonth(day, "/")}`,
         };
         return { papers: [paper], movements: [chance.happens(50) ? transfer : online] };
       }),
@@ -193,8 +188,7 @@ const optician: Strand = (scene) => {
       }),
     )
     .toSorted((one, other) => one.day.localeCompare(other.day));
-  const weekOf = (day: Day) => addDays(day, (7 - new Date(day).getUTCDay()) % 7);
-  const counted = [...groupBy(all, ({ day }) => weekOf(day))].flatMap(([sunday, own]) => {
+  const counted = [...groupBy(all, ({ day }) => sundayOf(day))].flatMap(([sunday, own]) => {
     const cards = cent(own.reduce((sum, { rest }) => sum + rest, 0));
     const total = cent(cards + own.reduce((sum, { insured }) => sum + insured, 0));
     const more = {
@@ -261,7 +255,11 @@ const optician: Strand = (scene) => {
       }),
   );
   const papers = [...new Set(sales.map(({ paper }) => paper))];
-  const ofCards = byTerminal("Beside insurers", (day) => `REMISE CB DU ${dayMonth(day)}`, cards);
+  const ofCards = byTerminal(
+    "Beside insurers",
+    (day) => `REMISE CB DU ${dayMonth(day, "/")}`,
+    cards,
+  );
   return [{ papers, movements: [...ofCards, ...lots] }, ...besides];
 };
 

@@ -24,7 +24,7 @@ const isWorking = (day: Day) => weekday(day) % 6 !== 0 && !holidays.has(day);
 /** The day itself, or the next one on which banks work. */
 const whenOpen = (day: Day): Day => (isWorking(day) ? day : whenOpen(addDays(day, 1)));
 
-const workingDaysAfter = (day: Day, count: number): Day =>
+export const workingDaysAfter = (day: Day, count: number): Day =>
   count === 0 ? day : workingDaysAfter(whenOpen(addDays(day, 1)), count - 1);
 
 export const sundayOf = (day: Day) => addDays(day, (7 - weekday(day)) % 7);
