@@ -303,7 +303,11 @@ test("VAT that was paid back is named until the return of its credit asks for it
     await desk.approveAll();
   };
   await file();
-  await tellStatement(desk, [[["04-15", "VIR DGFIP REMB TVA", 100], "remboursement_tva"]]);
+  await tellStatement(desk, [
+    [["04-15", "VIR DGFIP REMB TVA", 100], "remboursement_tva"],
+    // Asked for by the accountant of before.
+    [["04-16", "VIR DGFIP REMB TVA OCTOBRE", 70], "remboursement_tva"],
+  ]);
   await desk.approveAll();
   const named = expect.stringMatching(/^Crédit de TVA remboursé.* 100.€ \(VIR DGFIP REMB TVA\)/);
   expect(await remarksOf(desk, "04")).toContainEqual(named);

@@ -126,14 +126,16 @@ const signs = {
     WHERE period.id = $1 AND txn.amount > 0 AND code = 'avant_reprise' AND owed < 0
       AND (balances_begin() IS NOT NULL OR former_file() IS NOT NULL)
       AND NOT EXISTS (SELECT FROM v_former_invoices WHERE direction = 'CLIENT' AND open_balance = item.amount)`,
-  // A return of here carried as much, and none asked for it.
+  // A return of here carried it, and none asked for it. In the first months it may come of a return of before.
   creditPaidBack: `
     SELECT ${movement}, item.amount FROM ${toldAs}
     WHERE period.id = $1 AND code = 'remboursement_tva' AND balance_before(period.id, '44583') < item.amount / 2
       AND EXISTS (
         SELECT FROM fiscal_declaration filed JOIN period own ON own.id = filed.period_id AND own.end_date < value_date
-        WHERE submitted_at IS NOT NULL AND item.amount <= greatest(
-          (payload_json #>> '{CA3,27_TAXE,amount}')::numeric, (payload_json #>> '{CA12,51_TAXE,amount}')::numeric))`,
+        CROSS JOIN LATERAL (SELECT greatest((payload_json #>> '{CA3,27_TAXE,amount}')::numeric,
+          (payload_json #>> '{CA12,51_TAXE,amount}')::numeric) AS carried) AS credit
+        WHERE submitted_at IS NOT NULL AND item.amount <= carried + 1
+          AND (item.amount >= carried - 1 OR value_date > coalesce(taken_over_on(), '-infinity') + 200))`,
   // Only the tax office and customs take VAT: paid to others it was that of an invoice.
   paidAsVat: `
     SELECT ${movement}, item.amount FROM ${toldAs}
