@@ -68,7 +68,8 @@ interface Question {
 }
 
 /** In SQL: not what a return moved to what is owed. */
-const isNoReturn = "piece_ref IS DISTINCT FROM 'Déclaration de TVA'";
+const isNoReturn =
+  "NOT EXISTS (SELECT FROM document WHERE document.id = source_doc_id AND metadata ? 'settles')";
 
 /** Somebody asked the same for ever gives up. */
 const patience = 80;

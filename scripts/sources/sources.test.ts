@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import { keepCompany } from "./keep-books";
-import { isRight, listOf } from "./table";
+import { isRight, isRightInTheEnd, listOf } from "./table";
 import type { Sale, Source, TellingPaper } from "./told";
 import { answerTo, type Known, vatDue } from "./truth";
 
@@ -89,5 +89,8 @@ test("VAT is due once for what two papers tell, and for services when they are p
 
 test("a craftsman's VAT is right beside his showroom's till", { timeout: 120_000 }, async () => {
   const kept = await keepCompany(11, { months: 1, isJudged: true });
-  expect(kept.months.map(isRight), listOf([kept])).toEqual([true]);
+  expect([...kept.months.map(isRight), isRightInTheEnd(kept)], listOf([kept])).toEqual([
+    true,
+    true,
+  ]);
 });

@@ -12,7 +12,7 @@ const isNear = (one: number, other: number) => Math.abs(one - other) < 1;
 export const isRight = ({ vat, due }: Month) => due.some((one) => isNear(vat, one));
 const isSilent = (month: Month) =>
   !isRight(month) && month.refused === undefined && month.remarks.length === 0;
-const isRightInTheEnd = ({ end, should }: Kept) =>
+export const isRightInTheEnd = ({ end, should }: Kept) =>
   should.some(({ sold, vat }) => isNear(end.sold, sold) && isNear(end.vat, vat));
 
 const heads = [

@@ -186,14 +186,15 @@ export function isTrue(payment: Payment, items: readonly ProposedItem[], { paper
   );
   const fee = fees.reduce((sum, { amount_eur }) => sum + Math.abs(amount_eur), 0);
   const parts = items.filter((one) => !fees.includes(one));
+  // Nobody knows to the cent what was kept of each payout.
+  const unsure = 1 + payment.fee / 2;
   return (
     parts.length > 0 &&
-    fee <= payment.fee + 1 &&
+    fee <= payment.fee + unsure &&
     parts.every(({ document_id = "", amount_eur }) => {
       const paper = papers.get(document_id);
       const paid = paper ? paidOf(payment, paper, told) : 0;
-      // What is kept of a closing's payouts is often told at the month's end.
-      return paid > 0 && (paper?.source ? amount_eur < paid + 0.05 : isSum(amount_eur, paid));
+      return paid > 0 && (paper?.source ? amount_eur < paid + unsure : isSum(amount_eur, paid));
     })
   );
 }
