@@ -39,7 +39,11 @@ interface WindowEvents {
     readonly tool?: string;
   };
 
-  "tolvo-work-context-changed": { readonly sessionId?: string; readonly context?: WorkContext };
+  "tolvo-work-context-changed": {
+    /** None on the start page. */
+    readonly sessionId: string | undefined;
+    readonly context: WorkContext;
+  };
   "tolvo-work-scope-switch": {
     readonly sessionId?: string;
     readonly kind: "global" | "period";

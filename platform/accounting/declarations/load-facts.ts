@@ -26,35 +26,7 @@ import { asksVatShare } from "./vat-share";
 import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
 
-type Known = Omit<
-  ReturnFacts,
-  | "law"
-  | "form_code"
-  | "cells"
-  | "end_date"
-  | "last_return"
-  | "history_unknown"
-  | "vat_taken_over"
-  | "vat_before_balances"
-  | "unplaced_accounts"
-  | "sold_to_union"
-  | "later_credit_notes"
-  | "billed_anew_later"
-  | "sales_across"
-  | "late_vat"
-  | "booked_in_franchise"
-  | "billed_payouts"
-  | "never_paid"
-  | "odd_vat"
-  | "paid_beyond"
-  | "charged_equipment"
-  | "declared_twice"
-  | "received_of_replaced"
-  | "vat_to_give_back"
-  | "vat_to_deduct"
-  | "asks_vat_share"
-  | "imports_under_way"
-> & {
+type Known = Pick<ReturnFacts, Exclude<keyof ReturnFacts & keyof typeof columns, "last_return">> & {
   /** The company exists for longer than its books here. */
   readonly is_older: boolean;
   /** Balances taken over from there tell the VAT credit too, or that there was none. */
@@ -188,7 +160,7 @@ const columns = {
       AND period.id = $1 AND value_date <= end_date), 0)`,
   entry_count: `count(DISTINCT header_id) FILTER (WHERE movement <> 0
     AND ($3 <> 'TVA' OR account_code LIKE '445%' OR fiscal_metadata ? 'base_ht'))::int`,
-} satisfies Record<keyof Known, string>;
+} satisfies Readonly<Record<string, string>>;
 
 const selected = Object.entries(columns).map(([name, sql]) => `${sql} AS ${name}`);
 

@@ -3,7 +3,7 @@ import { inAll, namesOf, type Remark } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { untoldDepositsMean } from "./untold-deposits";
 
-const onStatement = "contrepassez l’écriture sur son relevé";
+const onStatement = "contrepassez l’écriture sur son relevé si elle est validée";
 
 /** What it is, and where it is put right. */
 const words = {

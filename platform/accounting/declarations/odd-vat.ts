@@ -7,7 +7,7 @@ import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest
 import { isNamedBy } from "../records/bank-texts";
 import { add, toEuros } from "../records/money";
 import { allOf } from "../records/third-parties";
-import { isStatement } from "../takings/card-statements";
+import { isCardStatement } from "../takings/card-statements";
 import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
 import type { Sign } from "./told-before";
@@ -204,7 +204,7 @@ async function countedInvoices(tx: Reader, periodId: string): Promise<readonly O
     `SELECT ${pieceName} AS name, document.id AS doc_id, closing_says(document) AS says
      FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
      JOIN third_party party ON party.id = third_party_id
-     WHERE period.id = $1 AND CASE WHEN is_of_till(party.name) THEN ${isStatement("document")} END
+     WHERE period.id = $1 AND CASE WHEN is_of_till(party.name) THEN ${isCardStatement("document")} END
      ORDER BY doc_date DESC, document.id`,
     [periodId],
   );

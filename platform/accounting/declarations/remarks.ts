@@ -286,6 +286,6 @@ function otherTax(booked: number, due: number): Remark {
   }
   return (
     Math.abs(booked - due) > 1 &&
-    `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant la clôture.`
+    `L’impôt calculé est de ${euros(due)}, celui des comptes (695) de ${euros(booked)}\u00a0: corrigez l’écriture avant de déposer (un exercice déjà clôturé se réouvre dans les paramètres).`
   );
 }

@@ -20,7 +20,7 @@ const isOfFuelCard = `bill.nature = 'FACTURE_FOURNISSEUR' AND ${isFuel("bill")} 
  * In SQL: bills of a month list its deliveries, at about their price. Taken for the wrong one, a delivery changes no
  * figure. Who paid at once has a receipt of just that price.
  */
-const isBilled = `(note.third_party_id = bill.third_party_id OR ${isOfFuelCard}) AND note.id <> bill.id AND counts(bill)
+const listsNote = `(note.third_party_id = bill.third_party_id OR ${isOfFuelCard}) AND note.id <> bill.id AND counts(bill)
   AND (bill.nature = 'FACTURE_FOURNISSEUR' AND bill.doc_date BETWEEN note.doc_date AND note.doc_date + 45
       AND bill.amount >= note.amount * 0.9
     OR bill.nature = 'FRAIS' AND bill.amount = note.amount AND NOT ${isUnbilled("bill")}
@@ -70,7 +70,7 @@ const findBills = (tx: Reader, which: string, id: string) =>
   tx.all<Billed>(
     `SELECT DISTINCT ON (note.id) note.id AS note, bill.id AS bill, bill.metadata->>'invoice_number' AS number,
        bill.amount = note.amount AS is_same_price
-     FROM document note JOIN document bill ON ${isBilled}
+     FROM document note JOIN document bill ON ${listsNote}
      WHERE ${which} ORDER BY note.id, bill.doc_date, bill.id`,
     [id],
   );
@@ -116,7 +116,7 @@ export const deliveryTies: TiesOf = (changed) => [
   // Its bill may come after it.
   [
     changed.telling("document", "nature", "amount", "doc_date", "third_party_id").ids,
-    `SELECT note.id FROM document bill JOIN document note ON ${isBilled}
+    `SELECT note.id FROM document bill JOIN document note ON ${listsNote}
      WHERE bill.id = ANY ($) AND ${isUnbilled("note")}`,
   ],
   [

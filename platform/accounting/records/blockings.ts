@@ -194,7 +194,7 @@ export const pieceQuestions = {
     kind: "soft",
   },
   charge_counted_twice: {
-    title: "Charge comptée deux fois",
+    title: "Montant peut-être compté deux fois",
     section: "accounting",
     kind: "soft",
   },

@@ -6,7 +6,7 @@ const serviceWords = services.source.replaceAll("\\b", "\\y");
  * In SQL: sales of passers-by on the paper of a card service, as far as it says so. Others aren't compared: the round
  * prices of a market add up to anything. Who types his cash into a reader has it for a till.
  */
-export const isStatement = (piece: string) =>
+export const isCardStatement = (piece: string) =>
   `(${piece}.nature = 'FACTURE_CLIENT' AND NOT ${piece}.metadata ? 'sequence'
     AND NOT EXISTS (SELECT FROM source_file till WHERE till.id = ${piece}.source_file_id
       AND till.extract_json->>'settlement_channel' = 'company_cash_530')

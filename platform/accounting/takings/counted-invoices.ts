@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import { isNamedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { type Cents, toCents } from "../records/money";
-import { isStatement, monthOf } from "./card-statements";
+import { isCardStatement, monthOf } from "./card-statements";
 import { arePaidOnce } from "./paid-once";
 import { isPaidThrough } from "./partly-told";
 
@@ -33,7 +33,7 @@ export async function statementsBeside(tx: Reader, id: string): Promise<readonly
        one.metadata #> '{answers,partly_told,about}' AS left_out, closing_says(one) AS says, closing_says(mine) AS own_says
      FROM document mine JOIN document one ON one.third_party_id = mine.third_party_id
        AND one.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 400
-     WHERE mine.id = $1 AND (one.id = mine.id OR counts(one) AND ${isStatement("one")})`,
+     WHERE mine.id = $1 AND (one.id = mine.id OR counts(one) AND ${isCardStatement("one")})`,
     [id],
   );
   return all.filter(({ says, own_says }) => isNamedBy(own_says, says));

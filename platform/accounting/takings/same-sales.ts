@@ -6,7 +6,7 @@ import { answerSql, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { isNamedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import { isStatement, monthOf } from "./card-statements";
+import { isCardStatement, monthOf } from "./card-statements";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
 import type { CountingPiece } from "./sale-part";
@@ -78,8 +78,8 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
      CROSS JOIN LATERAL (
        SELECT sum(item.amount) AS in_cash FROM reconciliation_item item
        JOIN reconciliation_group recon ON recon.id = group_id AND txn_id IS NULL WHERE doc_id = sale.id) AS paid
-     CROSS JOIN LATERAL (SELECT ${isStatement("sale")} AS is_statement) AS paper
-     WHERE mine.id = $1 AND ${isStatement("mine")} AND sale.id <> ALL ($2)
+     CROSS JOIN LATERAL (SELECT ${isCardStatement("sale")} AS is_statement) AS paper
+     WHERE mine.id = $1 AND ${isCardStatement("mine")} AND sale.id <> ALL ($2)
        AND NOT ${asksForList("sale", "mine")}
      ORDER BY abs(sale.doc_date - mine.doc_date), sale.id`,
     [piece.id, others],
@@ -130,7 +130,7 @@ async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStat
      FROM document mine JOIN document other ON other.id <> mine.id
        AND other.doc_date BETWEEN mine.doc_date - 6 AND mine.doc_date + 6
      JOIN third_party party ON party.id = other.third_party_id AND is_of_till(party.name)
-     WHERE mine.id = $1 AND ${isStatement("other")}
+     WHERE mine.id = $1 AND ${isCardStatement("other")}
        AND (counts(other) OR ${answerSql("other", "payment_counted")} = 'reject')
      ORDER BY other.doc_date, other.id`,
     [id],
@@ -220,6 +220,6 @@ export const sameSalesTies: TiesOf = (changed) => [
        AND document.doc_date BETWEEN sale.doc_date - 31 AND sale.doc_date + 80
      JOIN third_party party ON party.id = document.third_party_id
      -- Few are, and what a paper says takes longest to find out.
-     WHERE sale.id = ANY ($) AND CASE WHEN is_of_till(party.name) THEN ${isStatement("document")} END`,
+     WHERE sale.id = ANY ($) AND CASE WHEN is_of_till(party.name) THEN ${isCardStatement("document")} END`,
   ],
 ];

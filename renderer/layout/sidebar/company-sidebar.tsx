@@ -1,4 +1,5 @@
 import { createEffect, createMemo, untrack } from "solid-js";
+import type { WorkContext } from "../../data/work-context/work-context";
 import { base64Encode } from "../../foundation/base64";
 import { plainText } from "../../kit/plain-text";
 import type { TreeRow } from "../../kit/tree/rows";
@@ -12,7 +13,16 @@ import { createSidebarScope } from "./scope";
 import { createSessionRows, sessionRowID } from "./sessions/rows";
 import { createSidebarTarget, useShownFolder } from "./target";
 
-const nothingFound: TreeRow = { id: "none", level: 0, kind: "note", label: "Aucun résultat" };
+/** Pieces of other periods aren't looked for. */
+const nothingFound = (context: WorkContext): TreeRow => ({
+  id: "none",
+  level: 0,
+  kind: "note",
+  label:
+    context.kind === "period" && context.label
+      ? `Aucun résultat. Pièces cherchées\u00a0: ${context.label} seulement.`
+      : "Aucun résultat",
+});
 
 /** All that a company has: its pieces, its views and reports, its conversations. */
 export function TolvoLocalWorkspace(props: { worktree: string; filter: string }) {
@@ -38,7 +48,7 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
       ...reportRows(query()),
       ...sessionRows(),
     ];
-    return found.length > 0 ? found : [nothingFound];
+    return found.length > 0 ? found : [nothingFound(context())];
   });
   let tree: TreeHandle | undefined;
   createEffect(() => {

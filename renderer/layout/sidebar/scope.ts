@@ -4,7 +4,7 @@ import type { WorkContext } from "../../data/work-context/work-context";
 import { listen } from "../../foundation/window-events";
 import type { SidebarTarget } from "./target";
 
-/** The scope that the sidebar's session works in. */
+/** The scope of the session that is open, or of the start page. */
 export function createSidebarScope({ sessionID, sessions }: SidebarTarget) {
   // Every assignment counts: the books may have changed with it.
   const [context, setContext] = createSignal<WorkContext>({ kind: "global" }, { equals: false });
@@ -21,7 +21,7 @@ export function createSidebarScope({ sessionID, sessions }: SidebarTarget) {
   });
   onCleanup(
     listen("tolvo-work-context-changed", ({ sessionId, context: changed }) => {
-      if (changed && (!sessionId || sessionId === sessionID())) setContext(changed);
+      if (sessionId === sessionID()) setContext(changed);
     }),
   );
   return context;

@@ -75,8 +75,7 @@ export function createSessionScope(
 
   createEffect(() => {
     const sessionId = shown.id();
-    if (sessionId && isKnown())
-      announce("tolvo-work-context-changed", { sessionId, context: context() });
+    if (isKnown()) announce("tolvo-work-context-changed", { sessionId, context: context() });
   });
 
   async function tellTools(scope: WorkScope, sessionId: string | null): Promise<boolean> {

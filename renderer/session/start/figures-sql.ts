@@ -17,6 +17,7 @@ interface CompanyFigures {
   /** Only its filing is left. */
   readonly tva_is_prepared: boolean | null;
   readonly next_due_date: string | null;
+  readonly next_due_type: "TVA" | "IS" | "LIASSE" | "FORMALITE" | null;
 }
 
 const around = (periodId: string) =>
@@ -78,7 +79,8 @@ tva_slot AS (
         ORDER BY due_date NULLS LAST LIMIT 1) next
 ),
 due_slot AS (
-  SELECT min(due_date) AS due_date FROM open_declarations
+  SELECT due_date, form_type FROM open_declarations
+  WHERE due_date IS NOT NULL ORDER BY due_date, form_type <> 'TVA' LIMIT 1
 )
 SELECT f.year, f.stage = 'closed' AS is_final, f.revenue, f.expenses, f.result, EXISTS (
     SELECT FROM journal_entry_header h
@@ -88,7 +90,7 @@ SELECT f.year, f.stage = 'closed' AS is_final, f.revenue, f.expenses, f.result, 
   ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
   t.period_id AS tva_period_id,
   t.is_prepared AS tva_is_prepared,
-  d.due_date AS next_due_date
+  d.due_date AS next_due_date, d.form_type AS next_due_type
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true
 LEFT JOIN tva_slot t ON true

@@ -34,6 +34,8 @@ export function CompanyFigures(props: { today: string }) {
       : formatCompactAmount(tva_payable ?? undefined, reading.isWaiting());
   };
   const tvaStep = () => {
+    const known = figures();
+    if (known && !known.tva_form_code) return "TVA";
     if (!figures()?.tva_is_prepared) return "TVA à préparer";
     return isTvaIncomplete() ? "TVA à compléter" : "TVA à déposer";
   };
@@ -43,16 +45,19 @@ export function CompanyFigures(props: { today: string }) {
     return year && otherIncome(year);
   };
   const due = () => figures()?.next_due_date ?? undefined;
+  /** Beside what is due of VAT it would read as that day. */
+  const dueLabel = () => {
+    const label = dueDistanceLabel(due(), props.today);
+    const names = { TVA: "", IS: " (IS)", LIASSE: " (liasse)", FORMALITE: "" };
+    return label + names[figures()?.next_due_type ?? "TVA"];
+  };
   const cells = (): readonly (readonly [value: string, label: string])[] => [
     [amount("revenue"), ofYear("CA")],
     [amount("expenses"), ofYear("Charges")],
     [amount("result"), figures()?.is_final ? ofYear("Résultat") : "Résultat provisoire"],
     [amount("bank_balance"), "En banque"],
     [tva(), tvaStep()],
-    [
-      formatDueDistance(due(), props.today, reading.isWaiting()),
-      dueDistanceLabel(due(), props.today),
-    ],
+    [formatDueDistance(due(), props.today, reading.isWaiting()), dueLabel()],
   ];
 
   return (
