@@ -4,7 +4,7 @@ import { sql } from "../../foundation/sql";
 import type { SelectOption } from "./entity-config";
 
 const pieceLabel = `COALESCE(to_char(d.doc_date, 'DD/MM/YYYY'), '') || ' — ' || COALESCE(tp.name, 'Sans tiers')
-  || COALESCE(' — ' || translate(to_char(d.amount, 'FM999,999,990.00'), ',.', '\u00a0,') || ' €', '')`;
+  || COALESCE(' — ' || euros(d.amount), '')`;
 
 const invoices = [
   "FACTURE_FOURNISSEUR",
