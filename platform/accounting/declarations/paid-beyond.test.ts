@@ -7,6 +7,7 @@ test.each([
   ["Librairie du Port", true],
   ["Musée", false],
   ["a card service", true],
+  ["those of whom no balance tells", true],
 ])(
   "what a customer paid beyond his invoice may be for one of before, owed by %s: %s",
   async (tiers_name, isTold) => {
@@ -19,8 +20,14 @@ test.each([
       { compte: "101", credit: 2000 },
     ];
     const date_piece = `${desk.year}-03-01`;
-    await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
-    const document_id = await sale({ accounting_category: "prestation_services" }).tell(desk);
+    const isUntold = tiers_name.startsWith("those");
+    if (!isUntold) {
+      await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
+    }
+    const document_id = await sale({
+      accounting_category: "prestation_services",
+      date_facture: isUntold ? "02-12" : "03-12",
+    }).tell(desk);
     const { txn_id } = await desk.movement("03", 1800);
     const items = [{ role: "PAYMENT", document_id, amount_eur: 1800 }];
     await desk.done("reconciliation_action", "CREATE_GROUP", {

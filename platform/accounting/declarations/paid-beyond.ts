@@ -59,7 +59,10 @@ export const paidBeyond = (tx: Reader, until: Day) =>
          WHERE direction = 'CLIENT' AND open_balance >= over.amount
            AND (former.third_party_id = party.id OR is_of_till(third_party_name)))
          -- Card services keep their fee.
-         OR (${formerRests.valeurs_encaissement}) >= over.amount * 0.9 AS may_be_former
+         OR (${formerRests.valeurs_encaissement}) >= over.amount * 0.9
+         -- Nobody knows yet who owed what when the books began.
+         OR balances_begin() IS NULL AND former_file() IS NULL
+           AND coalesce(over.doc_date < taken_over_on() + 61, false) AS may_be_former
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold

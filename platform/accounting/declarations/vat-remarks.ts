@@ -243,7 +243,7 @@ function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const beyond = paid_beyond.filter(({ is_till }) => !is_till);
   const sum = inAll(beyond.map(({ amount }) => amount));
   const ofBefore = beyond.some(({ may_be_former }) => may_be_former)
-    ? " Si elle règle une vente d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde («\u00a0Valeurs à l’encaissement\u00a0» pour un versement par carte)."
+    ? " Si elle règle une vente d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde, ou par «\u00a0Sans pièce\u00a0» («\u00a0Vente ou achat d’avant\u00a0», «\u00a0Valeurs à l’encaissement\u00a0» pour des cartes)."
     : "";
   return (
     beyond.length > 0 &&
