@@ -63,10 +63,10 @@ export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void>
 export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
   const { tx } = call;
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
-    const counted = await findCounted(tx, piece);
-    if (counted?.is !== "counted" && counted?.is !== "awaited") continue;
+    const found = await findCounted(tx, piece);
+    if (found?.is !== "counted" && found?.is !== "awaited") continue;
     if (piece.answers.invoices_counted?.answer === "deposit") continue;
-    const isKept = counted.is === "awaited" || !counted.papers.some((one) => one.is_approved);
+    const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
     if (isKept && (await isVatDeclared(tx, piece.facts.date ?? ""))) continue;
     await bookAgain(call, piece.id);
   }

@@ -257,9 +257,7 @@ export function sameSalesQuestion(
   const apart = { value: "keep", label: no };
   const about = pieces.map(({ id }) => id);
   if (payouts.length > 0) {
-    const paid = { value: "paid", label: "Oui" };
-    // Customers who paid their invoices by card are likelier than a payout told to the wrong one.
-    const likely = payouts.some(({ is_billed }) => is_billed) ? [same, paid] : [paid, same];
+    const likely = [{ value: "paid", label: "Oui" }, same];
     return categoryPaymentQuestion(piece, payouts).map((asked) => ({
       ...asked,
       about,

@@ -121,6 +121,29 @@ test("the next month's invoices wait for the till, and count again when it was a
   expect(await sold()).toBe(1000 + 500 + 100);
 });
 
+test("invoices stay as they were filed: a closing that comes later counts what they lack", async () => {
+  await desk.restart();
+  const file = async () => {
+    const [period] = await desk.books.rows<{ period_id: string }>(
+      "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [`${desk.year}-03-01`],
+    );
+    const form = { ...period, form_code: "CA3" };
+    const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
+    await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  };
+  for (const paper of [byCard, later]) await paper.tell(desk);
+  await desk.approveAll();
+  await file();
+  for (const paper of [closing("03-14", 360), closing("03-21", 96)]) {
+    await paper.tell(desk);
+    await answerAll({ invoices_counted: "all" });
+  }
+  await closing("03-13", 60).tell(desk);
+  await desk.approveAll();
+  expect(await sold()).toBe(300 + 130);
+});
+
 test("an invoice whose rest was paid at the till stays for the deposit that it takes off", async () => {
   await desk.restart();
   const line = (accounting_category: string, montant_ht: number) => ({

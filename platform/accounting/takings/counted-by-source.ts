@@ -68,8 +68,8 @@ const sourcesAround = (tx: Reader, invoice: string) =>
     `SELECT source.id, says, counts_invoices(source, says, mine.doc_date) AS which, bool_or(is_of_cards) AS is_of_cards,
        jsonb_agg(jsonb_build_object('id', paper.id, 'date', paper.doc_date, 'is_approved', paper.stage = 'done',
          'name', coalesce(paper.metadata->>'invoice_number', source.name)) ORDER BY paper.doc_date, paper.id) AS papers
-     FROM document mine JOIN document paper ON ${isAround("paper", "mine")} AND ${addsUp("paper")}
-     JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
+     FROM document mine JOIN third_party source ON is_of_till(source.name)
+     JOIN document paper ON paper.third_party_id = source.id AND ${isAround("paper", "mine")} AND ${addsUp("paper")}
      ${toldOfSource("paper", "source")}
      WHERE mine.id = $1 AND ${isBilled("mine")}
      GROUP BY mine.id, source.id, says
@@ -201,6 +201,7 @@ export async function isFirstToAsk(tx: Reader, invoice: string, { id, says }: So
 
 /** What was told to an invoice pays what counts its sale; what that has no room for is open again. */
 export async function payTakings(tx: Transaction, invoice: string, papers: readonly string[]) {
+  if (!(await tx.first("SELECT FROM reconciliation_item WHERE doc_id = $1", [invoice]))) return;
   const others = await tx.all<{ readonly id: string }>(
     `SELECT other.id FROM document paper JOIN document other USING (third_party_id)
      WHERE paper.id = $1 AND ${addsUp("other")}`,
@@ -258,7 +259,15 @@ export const countedTies: TiesOf = (changed) => [
        OR document.stage = 'done' AND ${isOfMonth("paper", "document")}
        OR document.stage = 'rejected' AND document.id IN (SELECT doc_id FROM reconciliation_item))`,
   ],
-  // Papers that came after the return of their month count what its invoices lack.
+  // Papers that came after the return of their month count what its invoices lack, one after the other.
+  [
+    changed.telling("document", "amount", "doc_date", "stage", "third_party_id").ids,
+    `SELECT document.id FROM document paper JOIN document ON document.third_party_id = paper.third_party_id
+       AND document.id <> paper.id AND date_trunc('month', document.doc_date) = date_trunc('month', paper.doc_date)
+     JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
+     WHERE paper.id = ANY ($) AND (${inWork} OR document.stage = 'rejected')
+       AND document.metadata->'answers' ?| '{partly_told,invoices_counted}'`,
+  ],
   [
     changed.telling("third_party", "metadata").ids,
     `SELECT document.id FROM document JOIN third_party source ON source.id = third_party_id AND is_of_till(source.name)

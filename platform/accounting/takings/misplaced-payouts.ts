@@ -6,14 +6,11 @@ import type { CategoryPayment } from "../reconciliation/category-payments";
 import { loadSettlementState } from "../reconciliation/settlement";
 import { isNamedBy } from "../records/bank-texts";
 import { subtract, toCents } from "../records/money";
-import { paysOutTakings, unknownPayer } from "../records/takings";
 
 /** A part of a payout that counts as another piece's. */
 export interface MisplacedPayout extends CategoryPayment {
   readonly item: string;
   readonly closing: string;
-  /** It is an invoice that has its customer's name. */
-  readonly is_billed: boolean;
 }
 
 /** In SQL: on a day from which a closing has payouts; platforms take a week or more. */
@@ -21,9 +18,8 @@ const isPaidOut = (closing: string) =>
   `value_date BETWEEN date_trunc('month', ${closing}.doc_date) AND ${closing}.doc_date + 10`;
 
 /**
- * Payouts often come before the closing that they are for, and are told to the only one there, as that of the till, or
- * to invoices that customers paid by card. They are this one's when it bears the name of who sent them, and the other
- * one doesn't.
+ * Payouts often come before the closing that they are for, and are told to the only one there, as that of the till. They
+ * are this one's when it bears the name of who sent them, and the other one doesn't.
  */
 export async function findMisplacedPayouts(
   tx: Reader,
@@ -40,31 +36,25 @@ export async function findMisplacedPayouts(
   >(
     `SELECT txn.id, txn.label, value_date AS date, txn.document_id AS statement, item.id AS item, item.amount,
        other.id AS closing, coalesce(other.metadata->>'invoice_number', party.name) AS "toldAs",
-       closing_says(closing) AS says, closing_says(other) AS other_says,
-       NOT is_of_till(party.name) AS is_billed
+       closing_says(closing) AS says, closing_says(other) AS other_says
      FROM document closing JOIN third_party own ON own.id = closing.third_party_id AND is_of_till(own.name)
      JOIN bank_transaction txn ON txn.amount > 0
        AND ${isPaidOut("closing")}
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'PAYMENT'
      JOIN document other ON other.id = doc_id AND other.id <> closing.id AND other.id <> ALL ($2)
-       AND other.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT')
+       AND other.nature = 'FACTURE_CLIENT'
        -- The first days of a month pay the last ones of the month before.
        AND (other.doc_date >= date_trunc('month', closing.doc_date)
          OR value_date >= date_trunc('month', closing.doc_date)::date + 5)
-     JOIN third_party party ON party.id = other.third_party_id
+     JOIN third_party party ON party.id = other.third_party_id AND is_of_till(party.name)
      WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT'
-       -- Who told a payout as both knew these sales: the invoice was paid by card beside them.
-       AND (is_of_till(party.name) OR NOT EXISTS (
-         SELECT FROM reconciliation_item part WHERE part.group_id = recon.id AND part.doc_id = closing.id))
      ORDER BY value_date, txn.id`,
     [id, toldApart(piece, "payment_counted")],
   );
-  const named = told.filter(
+  const own = told.filter(
     ({ label, says, other_says }) => isNamedBy(label, says) && !isNamedBy(label, other_says),
   );
-  const payer = { ...unknownPayer, billers: await billersOf(tx, named) };
-  const own = named.filter(({ is_billed, label }) => !is_billed || paysOutTakings(label, payer));
   if (own.length === 0) return [];
   const { due, settled } = await loadSettlementState(tx, piece);
   let left = subtract(due, settled);
@@ -74,15 +64,6 @@ export async function findMisplacedPayouts(
     left = subtract(left, amount);
     return [{ ...one, text: one.label, amount }];
   });
-}
-
-/** Who bills fees pays out takings; customers pay by transfer too. */
-async function billersOf(tx: Reader, told: readonly Pick<MisplacedPayout, "is_billed">[]) {
-  if (!told.some((one) => one.is_billed)) return [];
-  const billers = await tx.all<{ name: string }>(
-    "SELECT DISTINCT party.name FROM fee_bills() JOIN third_party party ON party.id = third_party_id",
-  );
-  return billers.map(({ name }) => name);
 }
 
 /** They go to the closing that names their payer. Gives whether there were any. */

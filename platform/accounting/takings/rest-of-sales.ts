@@ -27,15 +27,6 @@ const invoicesOf = ({ answers }: Piece) =>
     ? (answers.partly_told.about ?? []).filter((one) => !one.includes(" "))
     : [];
 
-/** From now on invoices count a part of its sales. */
-export async function leaveToInvoices(tx: Transaction, piece: Piece, invoices: readonly string[]) {
-  const ids = [...invoicesOf(piece), ...invoices];
-  const data = piece.read.kind === "invoice" && (await restOf(tx, piece.read, ids));
-  if (!data) return;
-  const about = [...subjectOf("partly_told", piece.read), ...ids];
-  await remember(tx, piece.id, "partly_told", { answer: "invoiced", about, data });
-}
-
 /** What members' banks sent back is no sale, though a till's closing had counted it. */
 export async function takeOffSentBack(tx: Transaction, { id, facts, read }: Piece, sum: Cents) {
   if (facts.kind !== "invoice") return;
