@@ -44,7 +44,6 @@ function FilingDialog(props: FilingDialogProps) {
   const payable = () => stored.value()?.[0]?.left_to_pay ?? props.payable ?? 0;
   // Who sent it before the books changed has read others.
   const remarks = createRemarks(database, () => (props.isSent ? undefined : props.declarationId));
-  const toCheck = () => remarks.value()?.to_check ?? [];
   return (
     <TolvoDialog
       lang="fr"
@@ -77,10 +76,10 @@ function FilingDialog(props: FilingDialogProps) {
             changer.
           </p>
         </Show>
-        <Show when={toCheck().length > 0}>
+        <Show when={remarks.toCheck().length > 0}>
           <div class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
             <div class="tolvo-canon-alert-body tolvo-canon-alert-text">
-              <For each={toCheck()}>
+              <For each={remarks.toCheck()}>
                 {(note) => (
                   <Remark
                     text={note}

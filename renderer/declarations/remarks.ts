@@ -4,8 +4,8 @@ import type { Database } from "../data/database";
 import { createReading } from "../data/reading";
 
 /** What a return says, as the books are now. */
-export const createRemarks = (database: Database, declarationId: Accessor<string | undefined>) =>
-  createReading(
+export function createRemarks(database: Database, declarationId: Accessor<string | undefined>) {
+  const { value, failure, isWaiting } = createReading(
     () => database,
     declarationId,
     async ({ mcpCall }, declaration_id) =>
@@ -13,3 +13,14 @@ export const createRemarks = (database: Database, declarationId: Accessor<string
         await mcpCall("fiscal_action", { action: "LIST_REMARKS", params: { declaration_id } }),
       ),
   );
+  return {
+    value,
+    isWaiting,
+    /** Who files a return has to know that he hasn't read them all. */
+    toCheck(): readonly string[] {
+      const reason = failure();
+      const unread = reason ? [`Les points à vérifier n’ont pas pu être lus\u00a0: ${reason}`] : [];
+      return [...unread, ...(value()?.to_check ?? [])];
+    },
+  };
+}

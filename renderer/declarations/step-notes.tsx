@@ -70,17 +70,16 @@ export function StepNotes(props: {
   const told = () => {
     const { row, desk } = props;
     const step = desk.stepOf(row);
-    if (step?.kind === "running") return undefined;
-    if (step) {
+    if (step && step.kind !== "running") {
       const lacksWork = step.kind === "refused" && step.lacksWork;
       return { ...step, obstacles: (lacksWork && row.obstacles) || [], amounts: [] };
     }
     if (!isOpen()) return undefined;
-    const { to_check = [], to_tell = [], before } = remarks.value() ?? {};
+    const { to_tell = [], before } = remarks.value() ?? {};
     const obstacles = (row.obstacles ?? []).filter(({ summary }) => !desk.isRead(row, summary));
-    const notes = to_check.filter(
-      (note) => !desk.isRead(row, note) && !(props.isAmongOthers && note === before),
-    );
+    const notes = remarks
+      .toCheck()
+      .filter((note) => !desk.isRead(row, note) && !(props.isAmongOthers && note === before));
     if (obstacles.length + notes.length === 0) return undefined;
     return { kind: "to_check", notes, obstacles, amounts: to_tell } as const;
   };
@@ -106,7 +105,7 @@ export function StepNotes(props: {
                 <p>
                   {isRefusal()
                     ? "À régler avant de préparer cette déclaration\u00a0:"
-                    : "Les comptes de sa période ne sont plus complets, et ses montants peuvent encore changer\u00a0:"}
+                    : "Les comptes de cette période ne sont plus complets, et ces montants peuvent encore changer\u00a0:"}
                 </p>
                 <For each={state().obstacles}>
                   {(action) => <Obstacle action={action} onDone={props.onReady} />}

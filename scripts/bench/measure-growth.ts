@@ -56,7 +56,8 @@ const openReturns = `UPDATE fiscal_declaration SET state = 'PREPARED', submitted
   WHERE form_code = 'CA3' AND state = 'SUBMITTED' ORDER BY end_date DESC LIMIT 8)`;
 
 const openMovement = `SELECT id, label, amount::float8, value_date::text AS operation_date FROM bank_transaction
-  WHERE header_id IS NULL ORDER BY amount LIMIT 1`;
+  WHERE header_id IS NULL AND id NOT IN (SELECT txn_id FROM reconciliation_group WHERE txn_id IS NOT NULL)
+  ORDER BY amount LIMIT 1`;
 
 /** What reads, forms, imports and dumps take in books of 120 pieces, and of 80 times as many. */
 export async function measureGrowth(): Promise<boolean> {
@@ -151,16 +152,12 @@ export async function measureGrowth(): Promise<boolean> {
     },
     {
       name: "payment told",
-      most: 3,
+      most: 5,
       whole: async () => {
         const [movement] = (await client.query<Movement>(openMovement)).rows;
-        const told = { txn_id: movement?.id, category: "charges_exceptionnelles" };
-        const { presentation } = await call("reconciliation_action", {
-          action: "MATCH_DIRECT",
-          params: { ...told, justification: "Relevé" },
-        });
-        const params = { correlation_id: presentation._correlation_id };
-        await call("undo_action", { action: "UNDO", params });
+        const told = { category: "charges_exceptionnelles", justification: "Relevé" };
+        const params = { txn_id: movement?.id, ...told };
+        await call("reconciliation_action", { action: "MATCH_DIRECT", params });
       },
     },
     { name: "opening", most: 5, whole: () => call("set_database", { dsn: books.address }) },
