@@ -128,7 +128,7 @@ test.each<[string, number, readonly PayablePiece[]]>([
     96.35,
     [order("a", "2026-03-02", 12), { ...order("usd", "2026-03-03", 86.33), is_foreign: true }],
   ],
-  ["of a small price more is kept than a usual share", 11.5, [order("a", "2026-03-02", 12)]],
+  ["of a small price more is kept than a usual share", 11.57, [order("a", "2026-03-02", 12)]],
 ])("a payout of cards finds its invoices: %s", (_, amount, pieces) => {
   const paid = { ...movement, amount, label: "VIR CARTEO PAYOUT" };
   const payer: Payer = { ...unknownPayer, told: "other", kept: 0.02 };
@@ -137,4 +137,12 @@ test.each<[string, number, readonly PayablePiece[]]>([
     ...pieces.map(({ id }) => id),
     "FEE",
   ]);
+});
+
+test("an invoice of just this price isn't as likely as four smaller ones with a high fee", () => {
+  const small = ["a", "b", "c", "d"].map((id) => order(id, "2026-03-02", 70));
+  const pieces = [...small, order("own", "2026-03-03", 270)];
+  const paid = { ...movement, amount: 270, label: "VIR CARTEO PAYOUT" };
+  const found = suggestionsFor({ pieces }, paid).map(({ lines }) => lines[0]?.choice);
+  expect(found).toEqual(["own"]);
 });

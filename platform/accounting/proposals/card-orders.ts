@@ -132,8 +132,10 @@ export function runsFor<Order extends Pick<PayablePiece, "open">>(
     });
     const fee = subtract(sold, paid);
     const run = orders.slice(from, to + 1);
-    // Of small prices these cents are more than a share.
-    const share = (most > 0 ? Math.max(0, fee - OF_EACH * run.length) : fee) as Cents;
-    return to >= 0 && isUsualFee(share, sold, most) ? [{ orders: run, fee }] : [];
+    // Of small prices these cents are more than a share, which is smaller then.
+    const share = (fee - OF_EACH * run.length) as Cents;
+    const isUsual =
+      isUsualFee(fee, sold, most) || (most > 0 && fee >= 0 && share <= (sold * most) / 2);
+    return to >= 0 && isUsual ? [{ orders: run, fee }] : [];
   });
 }
