@@ -9,7 +9,7 @@ const secret = (movement: Movement): Movement =>
 
 /** Investors pay for weeks into a blocked account, which is then emptied. What becomes capital, and what premium, comes later. */
 const newShares: Strand = ({ company, chance }) => {
-  if (company.isManagerSelfEmployed || chance.happens(60)) return [];
+  if (company.isManagerSelfEmployed || chance.happens(40)) return [];
   const { bank, months } = company;
   const kind = "New shares";
   const start = addDays(months[0], chance.between(10, 60));
@@ -58,12 +58,12 @@ const contracts = [
 
 /** A grant, an advance and a loan from one payer, some in two parts: often only the file's number tells which. */
 const publicMoney: Strand = ({ company: { bank, months }, chance }) => {
-  if (chance.happens(45)) return [];
+  if (chance.happens(30)) return [];
   const name = chance.oneOf(["Bpifrance Financement", "Région Bretagne", "Initiative Cornouaille"]);
-  const isTold = chance.happens(35);
   const movements = contracts
-    .filter(() => chance.happens(65))
+    .filter(() => chance.happens(75))
     .flatMap(([is, words]) => {
+      const isTold = chance.happens(30);
       const file = `DOS0${chance.between(100_000, 999_999)}/00`;
       const first = addDays(months[0], chance.between(3, 80));
       const days = chance.happens(40) ? [first, addDays(first, chance.between(20, 60))] : [first];

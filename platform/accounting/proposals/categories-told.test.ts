@@ -85,6 +85,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR REGION SUBVENTION", "subvention_exploitation", 1500],
   ["VIR FIF PL REMB FORMATION", "subvention_exploitation", 900],
   ["VIR DGFIP REMB CREDIT TVA", "remboursement_tva", 120],
+  ["VIR INST DIRECTION GENERALE DES RBT TVA 2T", "remboursement_tva", 120],
+  ["VIR DRFIP BRETAGNE RBT TVA 2T", "remboursement_tva", 120],
   ["PRLV SEPA DGFIP TVA1 092026", "tva_paiement"],
   ["INTERETS DEBITEURS T3", "interets"],
   ["PRLV DGFIP TVA", "tva_paiement"],
@@ -130,6 +132,8 @@ test.each<[text: string, category?: string, amount?: number]>([
   ["VIR PAUL REY CAUTION", "depot_garantie_recu immo_depot_caution", 1300],
   ["VIR PAUL REY REMB CAUTION", "depot_garantie_recu immo_depot_caution"],
   ["COMMISSION CAUTION BANCAIRE", "services_bancaires"],
+  ["GARANTIE BANCAIRE 751674", "services_bancaires", -35.08],
+  ["GARANTIE BANCAIRE 751674", "immo_depot_caution depot_garantie_recu", -10_000],
   ["FRAIS CAUTION LOCATIVE", "services_bancaires"],
   ["DROITS DE GARDE", "services_bancaires"],
   ["VIR VERS COMPTE A TERME", "immo_autres_creances_immobilisees"],
@@ -189,6 +193,7 @@ test.each([
   ["PRLV URSSAF RHONE ALPES", false, "gerant_securite_sociale urssaf", true, "2026-11-20"],
   ["PRLV MALAKOFF HUMANIS", false, "urssaf gerant_securite_sociale", true, "2026-11-20"],
   ["PRLV CIBTP OUEST", false, "urssaf", false],
+  ["PRLV SEPA URSSAF TESE", false, "urssaf", true, "2026-11-20"],
   ["VIR INES DOUCET PRELEVEMENT PERSONNEL", false, "remboursement_cca"],
 ])(
   "%s, of a manager who is employed %s, means %s",
@@ -232,3 +237,19 @@ test.each([
     expect(found.map((one) => one.category).join(" ")).toBe(means);
   },
 );
+
+test.each([
+  ["VIR SALLE DES REMPARTS CAUTION", -600, "VIR INST SALLE DES REMPARTS CAUTION", 541.2, "own"],
+  ["VIR INST AURELIE BONNET CAUTION", 350, "VIREMENT A AURELIE BONNET CAUTION", -350, "theirs"],
+  ["GARANTIE BANCAIRE 751674", -10_000, "GARANTIE BANCAIRE 751674", 10_000, "own"],
+  // Somebody else's, and more than was given.
+  ["VIR SALLE DES REMPARTS CAUTION", -600, "VIR INST AURELIE BONNET CAUTION", 350, "theirs"],
+  ["VIR SALLE DES REMPARTS CAUTION", -600, "VIR SALLE DES REMPARTS CAUTION", 900, "theirs"],
+])("after %s (%d), %s (%d) is %s deposit", (first, paid, label, amount, whose) => {
+  const [own, theirs] = ["immo_depot_caution", "depot_garantie_recu"];
+  const categories = [theirs, own].map((category) => ({ category, label: category }));
+  const before = { label: first, amount: paid, date: "2026-03-02" };
+  const back = { id: "back", label, amount, operation_date: "2026-03-12" };
+  const [found] = categoriesTold({ ...nothingKnown, categories, suretyMoves: [before] }, back);
+  expect(found?.category).toBe(whose === "own" ? own : theirs);
+});

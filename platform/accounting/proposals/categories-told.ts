@@ -3,6 +3,7 @@ import { plainWords } from "../records/names";
 import type { DirectCategory } from "../records/reconciliation";
 import { bankWords, isOfStaffAlone, liberalFunds, saysWord, wordsOf } from "./category-words";
 import { fitsSide, type Known, type Movement } from "./known";
+import { isGuaranteesFee, isReturnedSurety } from "./whose-surety";
 
 /** Banks shorten first names: "VIR C CORVAISIER". The last name alone may be the company's. */
 function saysPerson(said: string, name: string) {
@@ -45,6 +46,7 @@ export const isOnManagersDay = ({
 
 const isOfFunds = ({ category }: DirectCategory) => category === "urssaf";
 const isOfInsurer = ({ category }: DirectCategory) => category === "assurance";
+const isOfBank = ({ category }: DirectCategory) => category === "services_bancaires";
 const isForTill = ({ category }: DirectCategory) => category === "retrait_especes";
 const saysReturned = /\b(rest\w*|retour\w*|rendue?|remb\w*)\b/;
 const isOwnDeposit = ({ category }: DirectCategory) => category === "immo_depot_caution";
@@ -58,9 +60,10 @@ export function categoriesTold(
     movements,
     hasTill,
     hasStaff,
+    suretyMoves,
   }: Pick<
     Known,
-    "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff"
+    "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff" | "suretyMoves"
   >,
   movement: Pick<Movement, "id" | "label" | "amount"> & Partial<Movement>,
 ): readonly DirectCategory[] {
@@ -92,9 +95,13 @@ export function categoriesTold(
   const isLikelier = hasStaff ? isOfFunds : isOfInsurer;
   if (isOfMutual) told.sort((one, other) => Number(isLikelier(other)) - Number(isLikelier(one)));
   if (hasTill) told.sort((one, other) => Number(isForTill(other)) - Number(isForTill(one)));
-  // A deposit that leaves, or comes back, is mostly that of the company's own lease.
-  if (isPaid !== saysReturned.test(said)) {
-    told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
+  if (isGuaranteesFee(movement)) return fitting.filter(isOfBank);
+  if (told.some(isOwnDeposit)) {
+    // One that leaves, or comes back, is mostly that of the company's own lease.
+    const isBack = saysReturned.test(said) || isReturnedSurety(suretyMoves, movement);
+    if (isPaid !== isBack) {
+      told.sort((one, other) => Number(isOwnDeposit(other)) - Number(isOwnDeposit(one)));
+    }
   }
   // Without payslips of his own, what he calls his wages is money that he takes.
   if (isPaid && isPay.test(said) && named.some(({ is_employed }) => !is_employed)) {

@@ -1,8 +1,11 @@
 import { plainWords } from "../records/names";
 
-/** Banks write "DGFIP" or the whole name of the office, as far as there is room. */
+/** Banks write "DGFIP", one of its offices, or its whole name as far as there is room. */
 export const bankWords = (text: string) =>
-  plainWords(text).replace(/\bdirection generale des finances pub\w*/, "dgfip");
+  plainWords(text).replace(
+    /\bdirection generale des(?! (douanes?|services)\b)( fi\w*( pu?\w*)?)?(?!\w)/,
+    "dgfip",
+  );
 
 /** "PRLV URSSAF 11/26" says URSSAF. */
 export const saysWord = (said: string, word: string) =>
@@ -15,7 +18,7 @@ const bankFee =
   "^([^a-z]|[a-z]\\b)*(frais|cotis\\w*|com(missions?)?|agios|abonnements?|forfaits?|droits de garde|services bancaires)\\b";
 /** Whose deposit it is, the text rarely says. A bank that stands surety for a tenant takes a fee for it. */
 const leaseDepositWords = new RegExp(
-  `^(?!${bankFee.slice(1)}).*\\b(depot (de )?garantie|caution)\\b`,
+  `^(?!${bankFee.slice(1)}).*\\b(depot (de )?garantie|caution|garantie bancaire)\\b`,
 );
 /** A part of a company. Those of one's own bank are subscribed. */
 const tradedShares = "\\b(cession|achat|acquisition) (de )?(parts?|actions)\\b";
@@ -53,8 +56,8 @@ export const liberalFunds =
 /** Funds for pensions, health and holidays of staff whose names don't say so. */
 const staffsFunds =
   "pro ?btp|ci ?btp|conges (payes|intemperies)|ag2r|malakoff humanis|klesia|carcept";
-/** No manager has his holidays or a pension as staff do from these. */
-export const isOfStaffAlone = /\b(ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
+/** No manager has his holidays or a pension as staff do from these, nor are his contributions taken by TESE. */
+export const isOfStaffAlone = /\b(tese|ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
 
 const sickPay = "\\b(ij|ijss|indemnites journalieres)\\b";
 
@@ -149,7 +152,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   produits_participations: /\bdividendes?\b/,
   // Other countries give theirs back, which was a cost here.
   remboursement_tva:
-    /^(?!.*\b(spf|belg\w*|bzst|bundes\w*|finanzamt)\b).*\b(dgfip|remb\w*)\b.*\btva\b/,
+    /^(?!.*\b(spf|belg\w*|bzst|bundes\w*|finanzamt)\b).*\b(d[gdr]fip|remb\w*|rbt)\b.*\btva\b/,
   revenus_immeubles: rentWords,
   services_bancaires: /\b(annul\w*|extourne|ristourne)\b.*\b(frais|cotis\w*|commissions?|agios)\b/,
   // Also what a fund pays back of a training.
@@ -177,3 +180,7 @@ export const saysClaim = (text: string) =>
 
 /** He buys invoices, and pays them before their customers do. */
 export const saysFactor = (text: string) => eitherWay.affacturage?.test(plainWords(text)) === true;
+
+export const saysPay = (text: string) => paidWords.salaires_net?.test(plainWords(text)) === true;
+export const saysCash = (text: string) =>
+  paidWords.retrait_especes?.test(plainWords(text)) === true;

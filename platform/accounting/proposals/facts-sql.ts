@@ -13,6 +13,7 @@ import type {
   Movement,
   NetClosing,
   OpenMovement,
+  SuretyMove,
   TaxDebt,
   UsualCategory,
 } from "./known";
@@ -41,14 +42,16 @@ export const OPEN_MOVEMENTS_SQL = sql<OpenMovement>`SELECT txn.id,
 /**
  * What the last movement with the same words was recorded as, for each of these: fees and taxes come back each month.
  * Of those who take two things, such as contributions for staff and for the manager, it is the last one of about this sum.
- * One that is given back has some words more: "ANNULATION FRAIS".
+ * One that is given back has some words more: "ANNULATION FRAIS". A public bank gives and lends, and only the number of
+ * its contract tells which.
  */
 export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
   UsualCategory & OfMovement
 >`WITH ${askedMovements(movements)},
     own AS MATERIALIZED (
-      SELECT id, amount, value_date, payer_words(label) AS words FROM bank_transaction
-      WHERE id IN (SELECT id FROM movement)),
+      SELECT id, amount, value_date, payer_words(label) AS words,
+        ARRAY(SELECT number[1] FROM regexp_matches(label, '[^ ]*\\d{6}[^ ]*', 'g') AS number) AS numbers
+      FROM bank_transaction WHERE id IN (SELECT id FROM movement)),
     told AS MATERIALIZED (
       SELECT txn.*, lower(label) AS text, recon.metadata->>'direct_category' AS told_as
       FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
@@ -60,6 +63,7 @@ export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
       SELECT own.id AS movement, own.amount, own.value_date, own.words, told.amount AS told_amount,
         abs(abs(told.amount) / nullif(abs(own.amount), 0) - 1) AS differs,
         told.value_date AS told_on, told_as, label,
+        EXISTS (SELECT FROM unnest(numbers) AS number WHERE strpos(label, number) > 0) AS is_of_same_file,
         -- Who lent to the company gets it back, also in parts.
         own.amount < 0 AND told.amount > 0 AND told_as = 'versement_cca' AS is_lent
       FROM own JOIN told ON told.id <> own.id
@@ -68,11 +72,15 @@ export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
       SELECT label, payer_words(label) AS told_words FROM (SELECT DISTINCT label FROM alike) AS one)
   SELECT DISTINCT ON (movement) movement,
     CASE WHEN is_lent THEN 'remboursement_cca' ELSE told_as END AS category, told_on::text AS date,
-    sign(told_amount) <> sign(amount) AND told_words <> words AS is_undone, differs > 0.15 AS is_of_other_sum
+    sign(told_amount) <> sign(amount) AND told_words <> words AS is_undone,
+    -- What is granted twice is hardly ever as much, but may be about as much.
+    differs > CASE WHEN told_as IN ('avance_remboursable', 'emprunt_versement') AND amount > 0 OR told_as LIKE 'subvention%'
+      THEN 0 ELSE 0.15 END AS is_of_other_sum,
+    is_of_same_file
   FROM alike JOIN wording USING (label)
   WHERE told_words = words AND (sign(told_amount) = sign(amount) OR is_lent)
     OR told_amount = -amount AND told_on <= value_date AND words LIKE '% ' || told_words
-  ORDER BY movement, round(20 * differs), told_on DESC`;
+  ORDER BY movement, is_of_same_file DESC, round(20 * differs), told_on DESC`;
 
 /** Taxes that each of these may pay: returns of just its amount, and what is owed on its day. */
 export const taxDebtsSql = (movements: readonly AskedMovement[]) => sql<
@@ -110,6 +118,11 @@ export const DEPOSITS_SQL = sql<{
   FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
   WHERE account_code ~ '^27[56]' AND decision <> 'REJECTED' AND header_id NOT IN (SELECT repeated_balances())
   GROUP BY 1, 2 HAVING sum(sign(debit - credit)) > 0`;
+
+/** Given or got as a surety, or given back. */
+export const SURETY_MOVES_SQL = sql<SuretyMove>`SELECT label, amount, value_date::text AS date
+  FROM reconciliation_group recon JOIN bank_transaction txn ON txn.id = txn_id
+  WHERE recon.metadata->>'direct_category' IN ('immo_depot_caution', 'depot_garantie_recu')`;
 
 /** Banks rarely write what an issuer of vouchers pays out, but his bill speaks of them. */
 export const ISSUERS_SQL = sql<{ readonly name: string }>`SELECT DISTINCT party.name
@@ -226,6 +239,7 @@ export const statementsFor = (movements: readonly Movement[]) => ({
   taxes: taxDebtsSql(movements),
   rents: BILLED_RENTS_SQL,
   deposits: DEPOSITS_SQL,
+  suretyMoves: SURETY_MOVES_SQL,
   closings: netClosingsSql(movements),
   counted: COUNTED_INVOICES_SQL,
   companies: companiesSql(movements),
@@ -235,6 +249,8 @@ type Statements = ReturnType<typeof statementsFor>;
 type RowOf<Statement> = Statement extends Sql<infer Row> ? Row : never;
 /** The answers to all of them. */
 export type Facts = { readonly [Name in keyof Statements]: readonly RowOf<Statements[Name]>[] };
+
+const surety = /\b(caution|garantie)/i;
 
 /** What they say of one of these movements. */
 export function knownFrom(
@@ -256,6 +272,11 @@ export function knownFrom(
     rents: facts.rents,
     deposits: facts.deposits.flatMap(({ amount, is_surety }) => (is_surety ? [] : amount)),
     sureties: facts.deposits.flatMap(({ amount, is_surety }) => (is_surety ? amount : [])),
+    // Those of the same statement aren't told yet.
+    suretyMoves: [
+      ...facts.suretyMoves,
+      ...facts.movements.filter(({ label }) => surety.test(label)),
+    ],
     unpaidCapital: facts.capital[0]?.left ?? 0,
     payer: payer ?? unknownPayer,
     payee: payer?.payee ?? null,

@@ -77,6 +77,9 @@ export interface OpenMovement {
   readonly waits: boolean;
 }
 
+/** A deposit for a lease, a hire or a loan, whichever way it went. */
+export type SuretyMove = Pick<OpenMovement, "label" | "amount" | "date">;
+
 export interface UsualCategory {
   readonly category: string;
   readonly date: string;
@@ -84,6 +87,8 @@ export interface UsualCategory {
   readonly is_undone: boolean;
   /** None of about this sum was told yet. */
   readonly is_of_other_sum?: boolean;
+  /** That one bore the same number, as of a contract. */
+  readonly is_of_same_file?: boolean;
 }
 
 export interface TaxDebt {
@@ -142,6 +147,8 @@ export interface Known {
   readonly deposits: readonly number[];
   /** The same of landlords, and of who hires something out. */
   readonly sureties: readonly number[];
+  /** Deposits that were told as such, or that the bank calls so. */
+  readonly suretyMoves: readonly SuretyMove[];
   readonly netClosing: NetClosing | undefined;
   readonly counted: readonly CountedInvoice[];
   /** The own name. */
@@ -172,6 +179,7 @@ export const nothingKnown: Known = {
   rents: [],
   deposits: [],
   sureties: [],
+  suretyMoves: [],
   netClosing: undefined,
   counted: [],
   company: "",

@@ -1,27 +1,12 @@
-import { signsOf } from "../records/bank-texts";
-import { plainWords } from "../records/names";
 import { inFewWords, joined } from "../records/texts";
 import { distance, isBilled, type Movement, type OpenMovement } from "./known";
 import type { Likely } from "./likely";
 import { saysBounced, saysGivenBack } from "./paid-pieces";
 import { type Proposal, wholeLine } from "./proposal";
+import { nameTheSame } from "./same-name";
 
 /** In days: who can't deliver may tell so months after the order. */
 const LONGEST_ORDER = 400;
-
-/** What it was for, and not whose it was. */
-const purposes =
-  /\b(acomptes?|arrhes|devis|commandes?|cde|remb\w*|annul\w*|retours?|avoirs?|restitution)\b/g;
-
-const namesIn = (label: string) => signsOf(plainWords(label).replace(purposes, " "));
-
-/** Banks write more of one payment than of another: "VIR HEBERT", "VIREMENT EMIS /BEN MENUISERIE HEBERT". */
-function nameTheSame(one: string, other: string): boolean {
-  const [fewer = [], more = []] = [namesIn(one), namesIn(other)].toSorted(
-    (a, b) => a.length - b.length,
-  );
-  return fewer.length > 0 && fewer.every((name) => more.includes(name));
-}
 
 /**
  * What was paid without any piece, as a deposit on a quote is, and came back to the same account: together they are

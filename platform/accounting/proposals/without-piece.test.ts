@@ -1,7 +1,18 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
+import type { ProposedItem } from "./items";
 import type { PayablePiece } from "./known";
 import { choicesOf, suggestionsFor } from "./testing/as-shown";
 import { movement, piece, toldBefore } from "./testing/rent";
+
+interface Listed {
+  readonly label: string;
+  readonly amount_eur: number;
+  readonly likely: readonly {
+    readonly doubtful?: true;
+    readonly items?: readonly ProposedItem[];
+  }[];
+}
 
 test.each([
   ["prelevement_obligatoire", "PRLV DGFIP TAXE FONCIERE"],
@@ -137,6 +148,8 @@ test("a manager's namesake who owes an invoice may pay a part of it", () => {
 test.each([
   [20_180, ["immo_autres_creances_immobilisees 20000,00", "interets 180,00"]],
   [20_000, ["immo_autres_creances_immobilisees 20000,00"]],
+  // Some banks write the same of its interest alone.
+  [180, ["interets 180,00"]],
   // Another one, of before.
   [31_000, ["immo_autres_creances_immobilisees 31000,00"]],
 ])("of %d € that come back from a deposit, what is more than it is interest", (amount, lines) => {
@@ -163,3 +176,52 @@ test.each([
     expect(found?.lines.map((one) => `${one.choice} ${one.amount}`)).toEqual(lines);
   },
 );
+
+test.each([
+  ["VIR BPIFRANCE DOS0198877", {}, "doubtful"],
+  // A second part, and aid that changes each month.
+  ["VIR BPIFRANCE DOS0211453", { is_of_same_file: true }, "sure"],
+  ["VIR BPIFRANCE AVANCE REMBOURSABLE", {}, "sure"],
+  ["VIR BPIFRANCE", { is_of_other_sum: false }, "sure"],
+])("after an advance, a public bank may give or lend: %s", (label, more, state) => {
+  const category = "avance_remboursable";
+  const usual = [
+    { category, date: "2026-03-20", is_undone: false, is_of_other_sum: true, ...more },
+  ];
+  const categories = [{ category, label: "Avance remboursable" }];
+  const got = { ...movement, amount: 21_000, label };
+  expect(suggestionsFor({ categories, usual }, got)[0]?.state).toBe(state);
+});
+
+test("what a text without a purpose means follows from what was told of the first one", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const told = [
+    ["VIR BPIFRANCE FINANCEMENT DOS0211453/00", 60_000, "avance_remboursable"],
+    ["VIR BPIFRANCE FINANCEMENT DOS0180020/00", 24_000, "subvention_exploitation"],
+    ["VIR SALLE DES REMPARTS CAUTION", -600, "immo_depot_caution"],
+    ["DEPOT A TERME 669079", -40_000, "immo_autres_creances_immobilisees"],
+  ] as const;
+  for (const [label, amount, category] of told) {
+    const { txn_id } = await desk.movement("02", amount, undefined, undefined, label);
+    const choice = { txn_id, category, justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", choice);
+  }
+  await desk.approveAll();
+  const next = [
+    ["VIR BPIFRANCE FINANCEMENT DOS0211453/00", 25_000, "avance_remboursable"],
+    ["VIR BPIFRANCE FINANCEMENT DOS0198877/00", 25_500, "subvention_exploitation?"],
+    ["VIR INST SALLE DES REMPARTS CAUTION", 541.2, "immo_depot_caution"],
+    ["DEPOT A TERME 669079", 370, "interets"],
+  ] as const;
+  for (const [label, amount] of next) {
+    await desk.movement("04", amount, undefined, undefined, label);
+  }
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const found = (movements as unknown as Listed[]).map(({ label, amount_eur, likely: [first] }) => [
+    label,
+    amount_eur,
+    `${first?.items?.[0]?.metadata?.direct_category}${first?.doubtful ? "?" : ""}`,
+  ]);
+  expect(found.toSorted()).toEqual(next.toSorted());
+});

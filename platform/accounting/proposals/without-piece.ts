@@ -106,6 +106,13 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     last.is_of_other_sum === true &&
     !byWords.some(({ category }) => category === last.category) &&
     payable.some((piece) => piece.nature === "BULLETIN_PAIE" && piece.isNamed);
+  /** Who gave may lend now, as public banks do. */
+  const isOfOtherContract =
+    movement.amount > 0 &&
+    granted.has(last?.category) &&
+    last?.is_of_other_sum === true &&
+    last.is_of_same_file !== true &&
+    !byWords.some(({ category }) => category === last.category);
   /** He owes an invoice now, or a part of it. */
   const isOfDebtor = payable.some((piece) => isBilled(piece) && piece.isNamed);
   const asBefore = (last ? [last] : []).flatMap(
@@ -117,6 +124,7 @@ function proposeByText(likely: Likely): readonly Proposal[] {
       const lines = wholeLine("DIRECT", category, movement);
       const isDoubted =
         isOfOther ||
+        isOfOtherContract ||
         isOther ||
         isOfDebtor ||
         isForBoth(category) ||
@@ -146,6 +154,14 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     );
   return forWhichYear(likely, isOther ? [...told, ...asBefore] : [...asBefore, ...told]);
 }
+
+/** By contract, each for itself. */
+const granted: ReadonlySet<string | undefined> = new Set([
+  "avance_remboursable",
+  "emprunt_versement",
+  "subvention_exploitation",
+  "subvention_investissement",
+]);
 
 /** A mutual insurer takes what is due for staff's health, or for the company's own risks. */
 const insurances: ReadonlySet<string> = new Set(["urssaf", "assurance"]);
