@@ -128,3 +128,17 @@ test("who paid for the company gets several receipts back in one sum, which are 
   expect(paid(-125.38)).toEqual([["60", "24.96", "40.42"]]);
   expect(paid(-99)).toEqual([]);
 });
+
+test.each([
+  ["VIREMENTS SALAIRES", true],
+  ["PRLV URSSAF TESE SALAIRES", true],
+  ["PRLV HOTEL DES PINS", false],
+  ["CARTE 12/06 HOTEL DES PINS", false],
+  ["RETRAIT DAB NANTES", false],
+])("two payslips may be what %s paid: %s", (label, isProposed) => {
+  const pieces = [171.6, 140.4].map((open) =>
+    piece(`${open}`, { nature: "BULLETIN_PAIE", party: `Extra ${open}`, open }),
+  );
+  const found = suggestionsFor({ pieces }, { ...movement, amount: -312, label });
+  expect(found.length > 0).toBe(isProposed);
+});

@@ -1,12 +1,14 @@
-import { isDirectDebit, isNamedBy, saysCosts } from "../records/bank-texts";
+import { isByCard, isDirectDebit, isNamedBy, saysCosts } from "../records/bank-texts";
 import { groupBy } from "../records/group";
 import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { inEuros, joined } from "../records/texts";
+import { saysCash, saysPay } from "./category-words";
 import { paidByNumbers } from "./kept-abroad";
 import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
 import { feeLine, type Proposal, roundingLine, stateBy, wholePieceLine } from "./proposal";
+import { ofPurchasingGroup } from "./purchasing-group";
 import { ofSeveralCustomers, type Together } from "./several-customers";
 import { summingUpTo, sumOf } from "./summing-up";
 
@@ -14,6 +16,10 @@ import { summingUpTo, sumOf } from "./summing-up";
 const COSTS = 62;
 
 const isPayslip = ({ nature }: LikelyPiece) => nature === "BULLETIN_PAIE";
+
+/** Small employers have a service that pays their staff, and debits them: "PRLV URSSAF TESE SALAIRES". */
+const mayPayStaff = (label: string) =>
+  isDirectDebit(label) ? saysPay(label) : !isByCard(label) && !saysCash(label);
 
 /** A month's receipts, whose invoice rounds its VAT once: they may lack a cent each. */
 function ofOneMonth(
@@ -50,9 +56,9 @@ function proposeSums(likely: Likely): readonly Proposal[] {
     (piece) => (isOfPerson(piece) ? piece.says : piece.party) ?? "",
   );
   // The wages of a month often leave in one transfer, which names nobody.
-  const wages = isDirectDebit(movement.label)
-    ? []
-    : [["Salaires", payable.filter(isPayslip)] as const];
+  const wages = mayPayStaff(movement.label)
+    ? [["Salaires", payable.filter(isPayslip)] as const]
+    : [];
   // Others bear the names of shops alone.
   const isCost = (piece: LikelyPiece) =>
     piece.nature === "FRAIS" && !piece.says && piece.isBefore && piece.apart <= COSTS;
@@ -68,9 +74,9 @@ function proposeSums(likely: Likely): readonly Proposal[] {
     return found.length > 1 ? [{ party, found, state: stateBy(isSure, false) }] : [];
   });
   const told = all.length > 0 ? all : paidByNumbers(likely);
-  return (told.length > 0 ? told : ofSeveralCustomers(likely)).map((one) =>
-    proposalOf(one, cents, sign),
-  );
+  const ofSeveral =
+    told.length > 0 ? [] : [...ofSeveralCustomers(likely), ...ofPurchasingGroup(likely)];
+  return [...told, ...ofSeveral].map((one) => proposalOf(one, cents, sign));
 }
 
 function proposalOf({ party, found, state }: Together, cents: number, sign: number): Proposal {

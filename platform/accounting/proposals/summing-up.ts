@@ -1,6 +1,8 @@
 import { toCents } from "../records/money";
 import type { LikelyPiece } from "./likely-piece";
 
+type Summed = Pick<LikelyPiece, "sign" | "open">;
+
 /** Of more pieces too many sums are possible to mean anything, unless it takes only a few of them. */
 const MOST_TOGETHER = 12;
 export const MOST_FOR_FEW = 24;
@@ -10,12 +12,12 @@ const FEW = 4;
  * Some of these pieces that come to exactly so many cents, less their credit notes: as few as can be, for many come to
  * any sum by chance.
  */
-export function summingUpTo(
-  pieces: readonly LikelyPiece[],
+export function summingUpTo<Piece extends Summed>(
+  pieces: readonly Piece[],
   cents: number,
   sign: number,
   least = 0,
-): readonly LikelyPiece[] | undefined {
+): readonly Piece[] | undefined {
   const sums = pieces.map((piece) => piece.sign * sign * toCents(piece.open));
   /** The places of so many that come to the rest, from one place on. */
   const placesOf = (
@@ -39,5 +41,5 @@ export function summingUpTo(
   return undefined;
 }
 
-export const sumOf = (pieces: readonly LikelyPiece[], sign: number) =>
+export const sumOf = (pieces: readonly Summed[], sign: number) =>
   pieces.reduce((sum, piece) => sum + piece.sign * sign * toCents(piece.open), 0);
