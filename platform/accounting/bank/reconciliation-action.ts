@@ -67,7 +67,7 @@ const done = "Rapprochement effectué";
 export const reconciliationAction = {
   name: "reconciliation_action",
   description:
-    "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other. LIST_OPEN_MOVEMENTS tells what each open movement was likely for, with the items that CREATE_GROUP takes.",
+    "Ties bank movements to the pieces that they pay. Movements without piece get a direct category; transfers between own accounts are matched with each other. LIST_OPEN_MOVEMENTS tells what each open movement was likely for, with the items that CREATE_GROUP takes; `unfinished` is a piece that it likely paid, and that has to be completed first, in another currency with this booking_rate.",
   domain: "rapprochement",
   actions: {
     FIND_TRANSACTIONS_FOR_DOC: reads({

@@ -3,7 +3,6 @@ import type { ToolCalls } from "../../../renderer/data/calls/tool-calls";
 import { counterpartItems } from "../../../renderer/ledger/reconciliation/counterpart-lines";
 import { counterpartKinds } from "../../../renderer/ledger/reconciliation/counterparts";
 import { explain } from "../../../renderer/ledger/reconciliation/explain";
-import { unfinishedPiecesSql } from "../../../renderer/ledger/reconciliation/reconciliation-sql";
 import {
   newLine,
   restOf,
@@ -13,6 +12,7 @@ import { taxDebtsSql, usualCategoriesSql } from "../proposals/facts-sql";
 import type { TaxDebt, UsualCategory } from "../proposals/known";
 import { suggestionsFor } from "../proposals/testing/as-shown";
 import { payableFor } from "../proposals/testing/payable";
+import { unfinishedPiecesSql } from "../proposals/unfinished-pieces";
 import type { WorkflowPresentation } from "../records/workflow";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
@@ -167,6 +167,15 @@ test("an invoice in dollars is named where its payment is explained, with the ra
   const found = await desk.books.rows(unfinishedPiecesSql({ amount: 2754.2 }));
   expect(found).toMatchObject([{ party: "Northwind Studios", currency: "USD", rate: 0.918067 }]);
   expect(await desk.books.rows(unfinishedPiecesSql({ amount: -2754.2 }))).toEqual([]);
+  // The agent hears it too.
+  const label = "VIR NORTHWIND STUDIOS";
+  const { statement } = await desk.movement("10", 2754.2, undefined, undefined, label);
+  const told = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {
+    document_id: statement,
+  });
+  expect(told.movements).toMatchObject([
+    { likely: [], unfinished: { currency: "USD", booking_rate: 0.918067 } },
+  ]);
 });
 
 test("a receipt that lacks something is named where its payment is explained, until it can be chosen", async () => {

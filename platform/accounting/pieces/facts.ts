@@ -138,7 +138,7 @@ export interface Party {
   readonly address: Readonly<Record<string, string>>;
 }
 
-interface ForeignAmount {
+export interface ForeignAmount {
   readonly currency: string;
   /** Less the deposits that it takes off. */
   readonly total: Cents;

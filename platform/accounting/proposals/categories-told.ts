@@ -63,7 +63,13 @@ export function categoriesTold(
     suretyMoves,
   }: Pick<
     Known,
-    "categories" | "managers" | "unpaidCapital" | "movements" | "hasTill" | "hasStaff" | "suretyMoves"
+    | "categories"
+    | "managers"
+    | "unpaidCapital"
+    | "movements"
+    | "hasTill"
+    | "hasStaff"
+    | "suretyMoves"
   >,
   movement: Pick<Movement, "id" | "label" | "amount"> & Partial<Movement>,
 ): readonly DirectCategory[] {

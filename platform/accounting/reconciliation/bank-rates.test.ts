@@ -65,3 +65,12 @@ test("another sum tells nothing, and a typed rate goes before the bank's", async
   await desk.correct(id, { booking_rate: 0.95 });
   expect(await inEuros(id)).toEqual({ amount: 38, source: "annotation" });
 });
+
+test("a bank that prints no dollars tells their rate too, once another bill has told about as much", async () => {
+  const papers = [await bill("11", 60), await bill("12", 60)];
+  const rates = async () => (await Promise.all(papers.map(inEuros))).map((one) => one?.amount);
+  await statement("12", ["CARTE 07/12 PIXEL CLOUD", 55.6], ["CARTE 07/12 PIXEL CLOUD", 21]);
+  await statement("11", ["CARTE 07/11 PIXEL CLOUD", 41.1], ["VIR PIXEL CLOUD", 55.1]);
+  // What was paid in November is another sum, or came by a transfer, which has a fee in it.
+  expect(await rates()).toEqual([null, 55.6]);
+});

@@ -5,6 +5,7 @@ import type { Known, Movement, OpenMovement, PayablePiece } from "../proposals/k
 import { closingsBeside } from "../proposals/paid-out";
 import { isDoubtful, type Proposal } from "../proposals/proposal";
 import { proposalsFor } from "../proposals/proposals";
+import { unfinishedFor, unfinishedPiecesSql } from "../proposals/unfinished-pieces";
 import { meansOf, signsOf } from "../records/bank-texts";
 import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import type { Payer } from "../records/takings";
@@ -51,9 +52,18 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
       explained.add(id);
     }
     const likely = proposals.map((proposal) => asTold(proposal, pieces));
-    listed.push({ txn_id: id, date, label, amount_eur: amount, likely });
+    const unfinished = first ? undefined : await readUnfinished(tx, movement);
+    listed.push({ txn_id: id, date, label, amount_eur: amount, likely, ...unfinished });
   }
   return { movements: listed, ...(open.length > MOST && { more: open.length - MOST }) };
+}
+
+/** What has to be completed first, as the window says it where nothing explains a movement. */
+async function readUnfinished(tx: Reader, movement: Movement) {
+  const found = unfinishedFor(movement, await tx.all(unfinishedPiecesSql(movement)));
+  if (!found) return undefined;
+  const { id: document_id, name, currency, rate } = found;
+  return { unfinished: { document_id, name, ...(rate && { currency, booking_rate: rate }) } };
 }
 
 async function movementsOf(tx: Reader, statement: string): Promise<ReadonlySet<string>> {

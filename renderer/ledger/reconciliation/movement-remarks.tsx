@@ -4,7 +4,11 @@ import type {
   NetClosing,
   PayablePiece,
 } from "../../../platform/accounting/proposals/known";
-import { isNamedBy, namedBy, saysAdvance } from "../../../platform/accounting/records/bank-texts";
+import {
+  unfinishedFor,
+  unfinishedPiecesSql,
+} from "../../../platform/accounting/proposals/unfinished-pieces";
+import { isNamedBy, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import type { ReconciliationGroup } from "../../../platform/accounting/records/reconciliation";
 import { isOfTill } from "../../../platform/accounting/records/settling";
@@ -17,12 +21,7 @@ import { createPutAside, PUT_ASIDE } from "../put-aside";
 import { formatFxRate } from "../records/amounts";
 import { leftAfter } from "./counterpart-lines";
 import { InflowOrigins } from "./inflow-origins";
-import {
-  booksSql,
-  lastInvoicesSql,
-  unfinishedClosingsSql,
-  unfinishedPiecesSql,
-} from "./reconciliation-sql";
+import { booksSql, lastInvoicesSql, unfinishedClosingsSql } from "./reconciliation-sql";
 import {
   kindOf,
   refundsIn,
@@ -60,10 +59,7 @@ export function MovementRemarks(props: {
   const putAside = createPutAside(movement);
   const unfinished = database.rows(unfinishedPiecesSql(movement));
   const books = database.rows(booksSql(movement.operation_date ?? todayIso()));
-  const unfinishedPiece = () =>
-    unfinished
-      .value()
-      ?.find(({ rate, party }) => rate === null || namedBy(movement.label, { thirdParty: party }));
+  const unfinishedPiece = () => unfinishedFor(movement, unfinished.value() ?? []);
   const told = () => props.lines.filter(({ choice }) => choice);
   const refunds = () => refundsIn(props.kinds, props.lines);
   /** Wages and taxes that came back are still due, and nobody writes a credit note for them. */

@@ -31,28 +31,6 @@ export const vatWithinSql = (part: {
   readonly left: number;
 }) => sql<VatPart>`SELECT account, amount FROM vat_within('${part.piece.id}', ${part.left})`;
 
-export interface UnfinishedPiece {
-  readonly name: string;
-  readonly party: string | null;
-  /** What this payment would make of one unit, where the piece lacks its rate. */
-  readonly rate: number | null;
-  readonly currency: string | null;
-}
-
-/**
- * Pieces of just this amount that can't be paid yet, since something is missing in them, and those in another currency
- * that have no amount before their rate.
- */
-export const unfinishedPiecesSql = ({ amount }: Pick<Movement, "amount">) => sql<UnfinishedPiece>`
-  SELECT coalesce(filename, label) AS name, original_currency AS currency,
-    CASE WHEN document.amount IS NULL THEN round(${Math.abs(amount)} / original_amount, 6)::float8 END AS rate,
-    coalesce(party.name, extract_json #>> '{receiver,nom}') AS party
-  FROM document LEFT JOIN source_file file ON file.id = source_file_id
-  LEFT JOIN third_party party ON party.id = third_party_id
-  WHERE stage = 'extracted' AND (document.amount = ${Math.abs(amount)}
-      OR document.amount IS NULL AND booking_rate IS NULL AND original_amount > 0)
-    AND payment_sign(document) * ${amount} > 0 ORDER BY document.amount, doc_date, document.id`;
-
 export interface UnfinishedClosing {
   readonly name: string;
   readonly says: string;
