@@ -46,3 +46,24 @@ test.each([
     expect(told.includes("plutôt de l’ancien solde")).toBe(isTold);
   },
 );
+
+test("what one customer seems to have paid twice may be another one's, who still owes it", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const bill = (nom: string, numero_facture: string) =>
+    sale({ date_facture: "03-12", receiver: { nom }, numero_facture }).tell(desk);
+  const paid = await bill("Dina Farès", "F-1");
+  await bill("Fanny Ortega", "F-2");
+  const { txn_id } = await desk.movement("03", 1200);
+  const items = [{ role: "PAYMENT", document_id: paid, amount_eur: 1200 }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await desk.approveAll();
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${desk.year}-03-31`],
+  );
+  const place = { period_id: period?.id, form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", place);
+  expect(String(to_check)).toContain("la même somme reste due par d’autres (Fanny Ortega F-2)");
+});

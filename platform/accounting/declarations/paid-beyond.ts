@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { answerSql } from "../pieces/answers";
 import { formerRests } from "../reconciliation/direct-categories";
 import type { Day } from "../records/days";
+import type { Named } from "../records/declarations";
 import type { Sign } from "./told-before";
 
 export interface PaidBeyond extends Sign {
@@ -11,6 +12,8 @@ export interface PaidBeyond extends Sign {
   readonly is_till: boolean;
   /** Other invoices of that client wait for as much. */
   readonly is_awaited: boolean;
+  /** Another customer's invoice that waits for just this sum, or for a card service's fee more. */
+  readonly meant: Named | null;
 }
 
 const sold = "'FACTURE_CLIENT', 'ACOMPTE_CLIENT'";
@@ -62,7 +65,13 @@ export const paidBeyond = (tx: Reader, until: Day) =>
          OR (${formerRests.valeurs_encaissement}) >= over.amount * 0.9
          -- Nobody knows yet who owed what when the books began.
          OR balances_begin() IS NULL AND former_file() IS NULL
-           AND coalesce(over.doc_date < taken_over_on() + 61, false) AS may_be_former
+           AND coalesce(over.doc_date < taken_over_on() + 61, false) AS may_be_former,
+       (SELECT jsonb_build_object('name', concat_ws(' ', buyer.name, sale.metadata->>'invoice_number'), 'doc_id', sale.id)
+        FROM document sale JOIN v_open_doc_balance balance ON balance.id = sale.id
+        JOIN third_party buyer ON buyer.id = sale.third_party_id AND buyer.id <> over.third_party_id
+        WHERE sale.nature IN (${sold}) AND is_ready(sale) AND sale.doc_date <= $1 AND NOT is_of_till(buyer.name)
+          AND left_to_pay BETWEEN over.amount AND over.amount * 1.035 + 0.25
+        ORDER BY left_to_pay, abs(sale.doc_date - over.doc_date), sale.id LIMIT 1) AS meant
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold

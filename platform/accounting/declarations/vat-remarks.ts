@@ -245,9 +245,14 @@ function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const ofBefore = beyond.some(({ may_be_former }) => may_be_former)
     ? " Si elle règle une vente d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde, ou par «\u00a0Sans pièce\u00a0» («\u00a0Vente ou achat d’avant\u00a0», «\u00a0Valeurs à l’encaissement\u00a0» pour des cartes)."
     : "";
+  const meant = beyond.flatMap((one) => one.meant ?? []);
+  const ofOthers =
+    meant.length > 0
+      ? `la même somme reste due par d’autres (${namesOf(meant)}). Si elle vient d’eux, rapprochez-la de leur facture. S`
+      : "s";
   return (
     beyond.length > 0 &&
-    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: s’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: ${ofOthers}’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
   );
 }
 
