@@ -104,9 +104,10 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   ]);
   const opened = await desk.books.rows(
     `SELECT one->>'name' AS name, coalesce(txn.label, file.extract_json->>'numero_facture') AS opens
-     FROM jsonb_array_elements($1) AS one
+     FROM jsonb_array_elements($1) WITH ORDINALITY AS listed (one, place)
      JOIN document ON document.id = one->>'doc_id' JOIN source_file file ON file.id = source_file_id
-     LEFT JOIN bank_transaction txn ON txn.id = one->>'movement' AND document_id = document.id`,
+     LEFT JOIN bank_transaction txn ON txn.id = one->>'movement' AND document_id = document.id
+     ORDER BY place`,
     [JSON.stringify((await desk.remarksOf("CA3")).named)],
   );
   expect(opened).toEqual([
