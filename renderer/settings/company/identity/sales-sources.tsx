@@ -31,7 +31,9 @@ export function SalesSources(props: { books: CompanyBooks }) {
     <Show when={sources().length > 0}>
       <SettingsSection
         title="Caisse et encaissements"
-        description="Lesquelles de vos factures sont aussi dans leurs totaux\u00a0: elles ne comptent qu'une fois."
+        description={
+          "Lesquelles de vos factures sont aussi dans leurs totaux\u00a0: elles ne comptent qu’une fois."
+        }
       >
         <Index each={sources()}>{(source) => <SourceRow {...props} source={source()} />}</Index>
       </SettingsSection>
