@@ -36,7 +36,7 @@ test("the agent is told what the window would propose for each open movement, as
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Clients de passage" },
   });
-  await desk.bring("FACTURE_CLIENT", {
+  const document_id = await desk.bring("FACTURE_CLIENT", {
     numero_facture: "F-12",
     date_facture: on("10-11"),
     accounting_category: "travaux",
@@ -44,6 +44,8 @@ test("the agent is told what the window would propose for each open movement, as
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Yves Tanguy" },
   });
+  const apart = { document_id, code: "invoices_counted", resolution: { action: "none" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", apart);
   const operations = [
     ["10-05", "PRLV SCI DES QUAIS", -120],
     // Of two payouts only what both leave tells the fee.
