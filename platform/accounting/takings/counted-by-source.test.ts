@@ -121,15 +121,30 @@ test("the next month's invoices wait for the till, and count again when it was a
   expect(await sold()).toBe(1000 + 500 + 100);
 });
 
+async function prepare() {
+  const [period] = await desk.books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-03-01`],
+  );
+  return desk.call("fiscal_action", "PREPARE", { ...period, form_code: "CA3" });
+}
+
+test("the month's return waits for the answer, also where its invoices were approved", async () => {
+  await desk.restart();
+  for (const paper of [byCard, closing("03-14", 1200)]) {
+    await paper.tell(desk);
+    await desk.approveAll();
+  }
+  expect(await prepare()).toMatchObject({ status: "ERROR" });
+  await answerAll({ invoices_counted: "all" });
+  await desk.approveAll();
+  expect(await prepare()).toMatchObject({ status: "OK" });
+});
+
 test("invoices stay as they were filed: a closing that comes later counts what they lack", async () => {
   await desk.restart();
   const file = async () => {
-    const [period] = await desk.books.rows<{ period_id: string }>(
-      "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
-      [`${desk.year}-03-01`],
-    );
-    const form = { ...period, form_code: "CA3" };
-    const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
+    const { declaration_id } = await prepare();
     await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   };
   for (const paper of [byCard, later]) await paper.tell(desk);
