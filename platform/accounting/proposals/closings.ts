@@ -5,6 +5,7 @@ import {
   isRemittance,
   namedBy,
   saysPaidByCard,
+  signsOf,
 } from "../records/bank-texts";
 import { earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -107,10 +108,16 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
 /** No cheque is paid in before it was taken: the week or month that still runs is the last one that may count it. */
 function takenByThen({ movement, pieces, closings }: Likely) {
   const isLater = ({ date }: LikelyPiece) => (date ?? "") > (movement.operation_date ?? "");
-  const running = pieces
-    .filter((one) => isOfTill(one.party) && isLater(one))
-    .reduce((first, { date }) => earlier(first, date ?? first), "9999-12-31");
-  return closings.filter(({ date }) => (date ?? "") <= running);
+  const later = pieces.filter((one) => isOfTill(one.party) && isLater(one));
+  /** Of a platform's report nobody knows when the till's own one is written. */
+  const isOfSameTill = (one: LikelyPiece, other: LikelyPiece) => {
+    const [signs, others] = [signsOf(one.says), signsOf(other.says)];
+    return signs.length > 0 ? signs.some((sign) => others.includes(sign)) : others.length === 0;
+  };
+  return closings.filter(
+    (one) =>
+      !later.some((other) => (other.date ?? "") < (one.date ?? "") && isOfSameTill(one, other)),
+  );
 }
 
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
