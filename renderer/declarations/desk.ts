@@ -143,9 +143,8 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
       if (isFiling) {
         const { label, periodId, declaration } = row;
         const payable = declaration?.left_to_pay ?? null;
-        const isIncomplete = !isSent && row.obstacles !== undefined;
         const declarationId = declaration?.id ?? "";
-        day = await askFiling({ label, periodId, declarationId, payable, isIncomplete, isSent });
+        day = await askFiling({ label, periodId, declarationId, payable, isSent });
         if (!day) return;
       }
       steps.set(row.key, { kind: "running" });

@@ -25,8 +25,6 @@ interface ToFile {
   readonly declarationId: string;
   /** As it was when the question came up. */
   readonly payable: number | null;
-  /** Something of its period waits to be booked. */
-  readonly isIncomplete?: boolean;
   /** Before the books changed: only its day is asked. */
   readonly isSent?: boolean;
 }
@@ -43,7 +41,9 @@ function FilingDialog(props: FilingDialogProps) {
   const stored = database.rows(leftToPaySql(props.declarationId));
   const payable = () => stored.value()?.[0]?.left_to_pay ?? props.payable ?? 0;
   // Who sent it before the books changed has read others.
-  const remarks = createRemarks(database, () => (props.isSent ? undefined : props.declarationId));
+  const remarks = createRemarks(database, () => (props.isSent ? undefined : props.declarationId), {
+    isToBeFiled: true,
+  });
   return (
     <TolvoDialog
       lang="fr"
@@ -68,12 +68,6 @@ function FilingDialog(props: FilingDialogProps) {
             {payable() > 0 ? `, ${formatAmount(payable())}\u00a0€ à payer` : ""}&nbsp;: ce qui a été
             validé depuis ira dans la déclaration suivante, ou dans une rectificative. Le dépôt ne
             s’annule plus ensuite.
-          </p>
-        </Show>
-        <Show when={props.isIncomplete}>
-          <p class="tolvo-canon-alert declaration-incomplete" data-tone="warning">
-            Les comptes de cette période ne sont pas complets&nbsp;: la déclaration peut encore
-            changer.
           </p>
         </Show>
         <Show when={remarks.toCheck().length > 0}>

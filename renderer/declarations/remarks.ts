@@ -4,13 +4,20 @@ import type { Database } from "../data/database";
 import { createReading } from "../data/reading";
 
 /** What a return says, as the books are now. */
-export function createRemarks(database: Database, declarationId: Accessor<string | undefined>) {
+export function createRemarks(
+  database: Database,
+  declarationId: Accessor<string | undefined>,
+  { isToBeFiled = false } = {},
+) {
   const { value, failure, isWaiting } = createReading(
     () => database,
     declarationId,
     async ({ mcpCall }, declaration_id) =>
       answerOrThrow(
-        await mcpCall("fiscal_action", { action: "LIST_REMARKS", params: { declaration_id } }),
+        await mcpCall("fiscal_action", {
+          action: "LIST_REMARKS",
+          params: { declaration_id, is_to_be_filed: isToBeFiled },
+        }),
       ),
   );
   return {

@@ -70,8 +70,9 @@ export function StepNotes(props: {
   const told = () => {
     const { row, desk } = props;
     const step = desk.stepOf(row);
-    if (step && step.kind !== "running") {
-      const lacksWork = step.kind === "refused" && step.lacksWork;
+    const lacksWork = step?.kind === "refused" && step.lacksWork;
+    // Once that work is done elsewhere, the refusal no longer holds.
+    if (step && step.kind !== "running" && !(lacksWork && !row.obstacles)) {
       return { ...step, obstacles: (lacksWork && row.obstacles) || [], amounts: [] };
     }
     if (!isOpen()) return undefined;

@@ -180,13 +180,15 @@ test.each(["prepared", "not prepared"])(
       },
       period_status: { period_state: "open", declarable: false },
     };
+    let isDone = false;
+    const done = { ...presentation, action_plan: actionPlan({ quick_actions: [] }) };
     // Test files share what a session remembers of its panel.
     const { callsOf } = await openDesk("ses_2", {
       screens: Screen,
       answers: {
         "/database/mcp-call": ({ tool }) =>
           tool === "workflow_status"
-            ? { presentation }
+            ? { presentation: isDone ? done : presentation }
             : tool === "fiscal_action"
               ? { status: "ERROR", code: "incomplete_books", error: "Préparation impossible." }
               : { status: "OK", rows: [], contexts: [] },
@@ -206,6 +208,13 @@ test.each(["prepared", "not prepared"])(
     await vi.waitFor(() =>
       expect(JSON.stringify(callsOf("/database/mcp-call"))).toContain("APPROVE_PERIOD_ENTRIES"),
     );
+    isDone = true;
+    const refusal = page.getByText(/^(2 écritures attendent|Préparation impossible)/);
+    await vi.waitFor(async () => {
+      announce("tolvo-db-changed", {});
+      await look();
+      expect(refusal.elements()).toEqual([]);
+    });
   },
 );
 

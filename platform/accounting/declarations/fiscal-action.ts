@@ -41,8 +41,12 @@ export const fiscalAction = {
     }),
     LIST_REMARKS: reads({
       label: "Déclaration relue",
-      params: z.object({ declaration_id: text }),
-      run: ({ declaration_id }, call) => readRemarks(call, declaration_id),
+      params: z.object({
+        declaration_id: text,
+        is_to_be_filed: optional(boolean).describe("Also says what the books lack by now"),
+      }),
+      run: ({ declaration_id, is_to_be_filed }, call) =>
+        readRemarks(call, declaration_id, is_to_be_filed ?? call.caller.actor === "LLM"),
     }),
     SUBMIT: changes({
       label: "Déclaration déposée",

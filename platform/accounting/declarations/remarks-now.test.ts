@@ -18,8 +18,10 @@ test("a return says what came since it was prepared, keeps it once it is filed, 
     ...march,
     form_code: "CA3",
   });
-  const said = async (actor: "USER" | "LLM" = "USER") =>
-    String((await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id }, actor)).to_check);
+  const said = async (actor: "USER" | "LLM" = "USER", asked = {}) => {
+    const params = { declaration_id, ...asked };
+    return String((await desk.done("fiscal_action", "LIST_REMARKS", params, actor)).to_check);
+  };
   expect(await said()).not.toContain("Reçu sans pièce");
 
   const received = await statement(["03-25", "VIR LIBRAIRIE DU PORT", 600]).tell(desk);
@@ -27,8 +29,9 @@ test("a return says what came since it was prepared, keeps it once it is filed, 
   const told = (await asCategory("produit_exceptionnel")(desk, txn_id)) as Answer;
   expect(await said()).toContain("Reçu sans pièce");
   await bill().tell(desk);
-  // Pages read it in the plan.
-  expect(await said("LLM")).toMatch(/plus complets.*attend votre validation/);
+  const agent = await said("LLM");
+  expect(agent).toMatch(/plus complets.*attend votre validation/);
+  expect(await said("USER", { is_to_be_filed: true })).toBe(agent);
 
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
   expect(await undo(desk.books, correlationOf(told))).toMatchObject({ status: "OK" });

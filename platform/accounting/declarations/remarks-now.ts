@@ -51,13 +51,12 @@ export const remarksNow = async (tx: Reader, declarationId: string): Promise<Ret
   remarksOf(tx, await findReturn(tx, declarationId));
 
 /** For who looks at it. Some thirty long statements take longer to plan than to answer. */
-export async function readRemarks({ tx, caller }: ReadCall, declarationId: string) {
+export async function readRemarks({ tx }: ReadCall, declarationId: string, namesMissing: boolean) {
   await tx.all("SET LOCAL plan_cache_mode = force_generic_plan");
   const found = await findReturn(tx.kept, declarationId);
   const { to_check, ...told } = await remarksOf(tx.kept, found);
-  // Pages have it from the plan, with the way to each.
-  const missing =
-    caller.actor === "LLM" && !("to_check" in found) ? await missingIn(tx, found) : [];
+  // Pages that show a return have it from the plan, with the way to each.
+  const missing = namesMissing && !("to_check" in found) ? await missingIn(tx, found) : [];
   const isIncomplete = `Les comptes de cette période ne sont plus complets\u00a0: la déclaration peut encore changer. ${listMissing(missing)}`;
   return { ...told, to_check: missing.length > 0 ? [isIncomplete, ...to_check] : to_check };
 }
