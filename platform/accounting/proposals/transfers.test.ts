@@ -46,4 +46,7 @@ test("money that took long left before it came", () => {
     );
   expect(stated([later, left("before", "2026-03-02")])).toEqual([["before", "likely"]]);
   expect(stated([later])).toEqual([["later", "doubtful"]]);
+  // A surety of the same sum left two days after the transfer came.
+  const surety = left("surety", "2026-03-12");
+  expect(stated([surety, left("same day", "2026-03-10")])[0]).toEqual(["same day", "likely"]);
 });

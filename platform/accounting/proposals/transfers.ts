@@ -54,7 +54,11 @@ export function otherSidesOf(
         distance(one.date, own?.date) <= days,
     )
     .map((movement) => ({ movement, isUndone: movement.place === own?.place }))
-    .toSorted((one, next) => Number(one.isUndone) - Number(next.isUndone));
+    .toSorted(
+      (one, next) =>
+        Number(one.isUndone) - Number(next.isUndone) ||
+        distance(one.movement.date, own?.date) - distance(next.movement.date, own?.date),
+    );
 }
 
 /** Money leaves one account before it reaches the other: days later it is another transfer that leaves. */
