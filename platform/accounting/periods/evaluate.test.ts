@@ -105,6 +105,18 @@ test("no instalment of VAT is due once its year is declared, nor in the next one
   await books.close();
 });
 
+test("a month that becomes the last one of a year with one VAT return has no return of its own", async () => {
+  const { books } = await openBookkeeping();
+  const january = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
+  await books.done("init_fiscal_config", january);
+  const twice = await books.rows(
+    `SELECT period_id FROM fiscal_obligation WHERE form_code IN ('CA3', 'CA12')
+     GROUP BY period_id HAVING count(*) > 1`,
+  );
+  expect(twice).toEqual([]);
+  await books.close();
+});
+
 test("who rented no premises has no rent to declare", async () => {
   const desk = await openBookkeeping();
   const isDue = async () =>

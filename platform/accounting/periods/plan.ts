@@ -46,6 +46,12 @@ export async function applyPlan(
   await tx.run("SET CONSTRAINTS journal_entry_header_exercise_id_fkey DEFERRED");
   await tx.run("DELETE FROM period WHERE id = ANY ($1)", [removed]);
   for (const { id, start } of plan.move) await tx.update("period", id, { start_date: start });
+  // A month that becomes the year which ends with it has that one's returns.
+  const moved = plan.move.flatMap(({ id, type }) => (type === "TVA" ? id : []));
+  await tx.run(
+    "DELETE FROM fiscal_obligation WHERE period_id = ANY ($1) AND status IN ('PENDING', 'LATE')",
+    [moved],
+  );
   for (const period of plan.add) await addPeriod(tx, period);
   if (exercises_changed) await takeEntriesAlong(tx);
   await tx.run("SET CONSTRAINTS journal_entry_header_exercise_id_fkey IMMEDIATE");
