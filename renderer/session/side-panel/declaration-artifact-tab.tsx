@@ -12,6 +12,7 @@ import { PlaceState } from "../../kit/place-state/place-state";
 import { TolvoTag } from "../../kit/tag/tag";
 import { useFile } from "../../state/files/context";
 import { createShownFile } from "../../state/files/shown-file";
+import { getFiscalFormShortLabel } from "../../state/suggestions/fiscal-forms";
 import { PdfViewer } from "../../viewers/pdf/pdf-viewer";
 import { type Artifact, readArtifact, stateBadge } from "./declaration-artifact";
 import { PrintButton } from "./print-button";
@@ -63,7 +64,9 @@ export function DeclarationArtifactTab(props: { declarationId: string }) {
   async function run(step: Step) {
     const current = artifact();
     if (!current || isBusy()) return;
-    const { declarationId, periodId, formLabel: label } = current;
+    const { declarationId, periodId, formCode } = current;
+    // The long name would push the period out of the title.
+    const label = getFiscalFormShortLabel(formCode);
     const isSent = step === "submit_as_sent";
     const isFiling = step === "submit" || isSent;
     const asked = { label, periodId, declarationId, payable: null, isSent };
