@@ -34,9 +34,10 @@ export const missingWork = `
   FROM document
   WHERE blocking_reasons IS NOT NULL AND nature <> 'RELEVE_BANCAIRE'
     AND stage NOT IN ${unreadyStages}
-    AND blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
-      || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected"
-      || @ == "invoices_counted" || @ == "sold_at_till")'
+    AND (blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
+        || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
+      -- Its sale, and others, may count twice. What was billed for a payout asks that first, and the return names it.
+      OR blocking_reasons #>> '{0,code}' IN ('invoices_counted', 'sold_at_till'))
   UNION ALL
   -- Equipment that came to light after its sale was approved, and VAT that the profit holds or lacks.
   SELECT 'piece', id, id, doc_date, doc_date, false
