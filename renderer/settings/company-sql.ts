@@ -2,7 +2,7 @@ import type { BankAccountRecord } from "../../platform/accounting/records/bank";
 import type { FiscalSettingsRecord } from "../../platform/accounting/records/company";
 import type { FixedAssetDefaults } from "../../platform/accounting/records/fixed-assets";
 import type { PeriodType } from "../../platform/accounting/records/periods";
-import type { CountsInvoices } from "../../platform/accounting/records/sales-sources";
+import type { CountsInvoices, InTill } from "../../platform/accounting/records/sales-sources";
 import { sql } from "../foundation/sql";
 
 /** A company's identity as its books hold it. */
@@ -66,10 +66,13 @@ export interface SalesSourceRow {
   readonly id: string;
   readonly name: string;
   readonly told: readonly CountsInvoices[];
+  /** Of its statements: whether the till counts their sales. */
+  readonly in_till: readonly InTill[];
 }
 
-export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, name, metadata->'counts_invoices' AS told
-  FROM third_party WHERE metadata ? 'counts_invoices' ORDER BY name`;
+export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, name,
+    coalesce(metadata->'counts_invoices', '[]') AS told, coalesce(metadata->'in_till', '[]') AS in_till
+  FROM third_party WHERE metadata ?| '{counts_invoices,in_till}' ORDER BY name`;
 
 interface AssetsRow {
   readonly defaults: Partial<FixedAssetDefaults> | null;

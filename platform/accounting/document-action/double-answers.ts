@@ -16,6 +16,7 @@ import { tellCounted } from "../takings/counted-by-source";
 import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { takeMisplacedPayouts } from "../takings/misplaced-payouts";
+import { answerInTill } from "../takings/same-sales";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import {
   countOnce,
@@ -85,10 +86,13 @@ export const doubleAnswers = {
   },
   payment_counted: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["paid", "same", "again", "keep"]);
-    if (answer === "keep") return remember("keep");
     if (answer === "paid") return settledBy(takePayments, call, id);
     if (answer === "again") return settledBy(countRestAgain, call, id);
-    await settledBy(async (_, piece) => remember(await leaveStatement(call, piece)), call, id);
+    const { details } = await findQuestion(call.tx, "document", id, "payment_counted");
+    if (answer === "keep") await remember("keep");
+    else await settledBy(async (_, piece) => remember(await leaveStatement(call, piece)), call, id);
+    const beside = z.array(text).safeParse(Object(details?.context).listed_document_ids);
+    if (beside.success) await answerInTill(call.tx, id, beside.data, answer);
   },
   sold_at_till: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["reject", "keep"]);

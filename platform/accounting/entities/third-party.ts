@@ -6,8 +6,9 @@ import type { ChangeCall } from "../core/tool";
 import { recountInvoices } from "../document-action/count-once";
 import { countryCode } from "../records/country";
 import { sirenIn, withoutAccents } from "../records/names";
-import { invoicesCounted } from "../records/sales-sources";
+import { inTillAnswers, invoicesCounted } from "../records/sales-sources";
 import { tellCounted } from "../takings/counted-by-source";
+import { correctInTill } from "../takings/same-sales";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 const address = z.object({
@@ -33,6 +34,10 @@ const countsInvoices = z
   })
   .describe("Which of the company's own invoices this till, card service or shop counts too.");
 
+const inTill = z
+  .object({ answer: choice(inTillAnswers), says: text })
+  .describe("Whether the till counts the sales on this service's statements too.");
+
 export const thirdParty = entityKind({
   createFields: z.object({
     name: text,
@@ -54,12 +59,17 @@ export const thirdParty = entityKind({
     email: clearable(email),
     phone: clearable(text),
     counts_invoices: countsInvoices.optional(),
+    in_till: inTill.optional(),
   }),
   create: async (fields, { tx }) => {
     await refuseSameName(tx, fields);
     return tx.insert("third_party", fields);
   },
-  patch: async (id, { address: place, country_code, counts_invoices, ...fields }, call) => {
+  patch: async (
+    id,
+    { address: place, country_code, counts_invoices, in_till, ...fields },
+    call,
+  ) => {
     const { tx } = call;
     if (fields.name) {
       await refuseRenaming(tx, id, { ...fields, name: fields.name });
@@ -71,6 +81,7 @@ export const thirdParty = entityKind({
       country_code: country_code === null ? "FR" : country_code,
     });
     if (!found) throw unknownRecord();
+    if (in_till) await correctInTill(tx, id, in_till);
     if (counts_invoices) {
       await tellCounted(tx, id, counts_invoices);
       await recountInvoices(call, id);

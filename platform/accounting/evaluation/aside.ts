@@ -1,9 +1,13 @@
 import type { Reader, Transaction } from "../core/database";
+import { subjectOf } from "../pieces/answers";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { isStillCounted } from "../takings/billed-payouts";
 import { findCounted } from "../takings/counted-by-source";
 import { findFiled } from "../takings/filed-invoices";
+import { takeOffSentBack } from "../takings/rest-of-sales";
+import { findSameSales } from "../takings/same-sales";
 import { billOf } from "./deliveries";
 import { doubts } from "./doubts";
 import type { Aside } from "./put-aside";
@@ -32,6 +36,7 @@ export async function findAside(
     (await billOf(tx, piece)) ??
     (await invoiceOf(tx, piece)) ??
     (await takingsOf(tx, piece)) ??
+    (await inTill(tx, piece)) ??
     (await filedInstead(tx, piece))
   );
 }
@@ -58,6 +63,32 @@ async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
     code: "invoices_counted",
     about: counted.papers.map(({ id }) => id),
     reason: `Compris dans «\u00a0${counted.papers[0]?.name}\u00a0»`,
+  };
+}
+
+/** What its owner said of a service's statement before: his till counts these sales too. */
+async function inTill(tx: Transaction, piece: Piece): Promise<Aside | undefined> {
+  const { answer = "reject" } = piece.answers.payment_counted ?? {};
+  if (answer !== "reject") return undefined;
+  const same = await findSameSales(tx, piece);
+  if (!same?.isKnown) return undefined;
+  const ids = same.pieces.map(({ id }) => id);
+  const sentBack = same.pieces.filter((one) => one.sentBack);
+  const closings = await loadPieces(
+    tx,
+    sentBack.map(({ id }) => id),
+  );
+  // Taking an approved closing back is for somebody to say.
+  if (closings.some(({ stage }) => stage === "done")) return undefined;
+  for (const closing of closings) {
+    const sum = sentBack.find(({ id }) => id === closing.id)?.sentBack;
+    if (sum) await takeOffSentBack(tx, closing, sum);
+  }
+  return {
+    code: "payment_counted",
+    about: [...subjectOf("payment_counted", piece.read), ...ids],
+    reason: "Ventes déjà comptées",
+    paid: ids,
   };
 }
 

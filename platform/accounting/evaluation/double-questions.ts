@@ -244,13 +244,13 @@ export function sameSalesQuestion(
   isBooked = false,
 ): Raised[] {
   if (!found) return [];
-  if (found.besides) return partlyToldQuestion(piece, found, isBooked);
+  if (found.besides === "sent back") return partlyToldQuestion(piece, found, isBooked);
   const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
-  const { pieces, payouts, isOnlySum, orderedBeside } = found;
+  const { pieces, payouts, isOnlySum, orderedBeside, besides } = found;
   const isCredit = piece.nature === "AVOIR_CLIENT";
   const [yes, no] = isCredit
     ? ["C’est le même remboursement", "C’en est un autre"]
-    : orderedBeside
+    : orderedBeside || besides
       ? ["Oui, ce sont les mêmes ventes", "Non, ce sont d’autres ventes"]
       : ["Ce sont les mêmes ventes", "Ce sont d’autres ventes"];
   const same = { value: "same", label: `${yes}${takenBack}` };
@@ -275,7 +275,9 @@ export function sameSalesQuestion(
     ? `Un remboursement de ${sum} est déjà déduit de ${by}. Qu’en est-il\u00a0?`
     : orderedBeside
       ? `Sur ${by}, ${partsOf} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total ${listed.format(["de ce relevé", ...papers])}. La caisse compte-t-elle aussi ces commandes\u00a0?`
-      : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
+      : besides === "untold"
+        ? `Ces ventes de ${sum} sont-elles aussi dans votre caisse, comme dans ${by}\u00a0? Votre réponse vaudra pour les prochains relevés.`
+        : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
   return [
     raise("payment_counted", text, {
       about,

@@ -166,6 +166,7 @@ export async function examine(
   const aside = await findAside(tx, found, context.company);
   if (aside) {
     await putAside(tx, piece.id, aside);
+    if (aside.paid) await payTakings(tx, piece.id, aside.paid);
     return again();
   }
 

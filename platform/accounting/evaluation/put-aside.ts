@@ -10,6 +10,8 @@ export interface Aside {
   readonly about: readonly string[];
   /** What the piece tells its owner. */
   readonly reason: string;
+  /** What its money pays instead. */
+  readonly paid?: readonly string[];
 }
 
 export async function putAside(

@@ -15,6 +15,19 @@ export interface CountsInvoices {
   readonly says?: string | undefined;
 }
 
+/**
+ * What the owner said of the statements of a card service, a platform or a collector: their third party keeps it as
+ * `metadata.in_till`.
+ */
+export interface InTill {
+  /** The till counts the same sales, or these are others. */
+  readonly answer: (typeof inTillAnswers)[number];
+  /** The words of one of them: several services may share "Clients de passage". */
+  readonly says: string;
+}
+
+export const inTillAnswers = ["same", "keep"] as const;
+
 /** With a day, what was said before still holds for the days before it; without one it was a mistake. */
 export const withAnswer = (
   told: readonly CountsInvoices[],

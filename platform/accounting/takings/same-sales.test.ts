@@ -153,7 +153,10 @@ const photographs: Bring = async (desk) => {
       },
       "WhatsApp Image ",
     );
-  return [await photograph(shop, 4200), await photograph(platform, 990)];
+  const papers = [await photograph(shop, 4200), await photograph(platform, 990)];
+  const told = { document_id: papers[1], code: "payment_counted", resolution: { action: "keep" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", told);
+  return papers;
 };
 const twoClosings: Bring = async (desk) => [
   await closing(desk, "03-15", 1400, 500),
@@ -317,4 +320,43 @@ test("a statement that was put aside comes back when the closing turns out to co
   expect(await desk.stageOf(cards)).toBe("rejected");
   await desk.correct(till, { montants: taxed(310) });
   expect(await desk.stageOf(cards)).not.toBe("rejected");
+});
+
+test("whether a till counts a platform's orders is asked once, followed, and can be put right", async () => {
+  await desk.restart();
+  const platform = (month: string) =>
+    sale(desk, `${month}-28`, "Clients Miamgo", taxed(200), {
+      numero_facture: `Miamgo ${month}`,
+      description: "Relevé mensuel des ventes",
+    });
+  const asked = async (id: string) =>
+    (await desk.questionsOf(id)).filter(({ code }) => code === "payment_counted").length;
+  const till = await closing(desk, "03-28", 1500);
+  const first = await platform("03");
+  expect(await asked(first)).toBe(1);
+  await answerAll(desk);
+  // Nobody is asked anew for a closing that comes later, nor for the next month.
+  await closing(desk, "03-30", 700);
+  await closing(desk, "04-28", 1100);
+  const second = await platform("04");
+  expect(await desk.stageOf(till)).not.toBe("rejected");
+  const stages = () => Promise.all([first, second].map((id) => desk.stageOf(id)));
+  expect(await stages()).toEqual(["rejected", "rejected"]);
+
+  const [service] = await desk.books.rows<{ id: string; told: readonly object[] }>(
+    "SELECT id, metadata->'in_till' AS told FROM third_party WHERE metadata ? 'in_till'",
+  );
+  const tell = (answer: string) =>
+    desk.books.done("entity_action", {
+      entity: "third_party",
+      action: "PATCH",
+      params: { id: service?.id, patch: { in_till: { ...service?.told[0], answer } } },
+    });
+  await tell("keep");
+  expect(await stages()).not.toContain("rejected");
+  expect([await asked(first), await asked(second)]).toEqual([0, 0]);
+  await desk.approveAll();
+  await tell("same");
+  // What was approved is taken back only by somebody.
+  expect([await asked(first), await asked(second)]).toEqual([1, 1]);
 });

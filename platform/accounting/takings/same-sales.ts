@@ -1,11 +1,12 @@
-import type { Reader, Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
 import { wasTakenBack } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
-import { answerSql, toldApart } from "../pieces/answers";
+import { answerSql, forget, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { isNamedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import type { InTill } from "../records/sales-sources";
 import { isCardStatement, monthOf } from "./card-statements";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
@@ -23,6 +24,8 @@ export interface SameSales extends Omit<ToldSales, "parts"> {
   }[];
   /** Payouts that were told to these, and may pay the statement. */
   readonly payouts: readonly MisplacedPayout[];
+  /** Its owner said of an earlier statement that his till counts these sales. */
+  readonly isKnown?: boolean;
 }
 
 interface Counting extends CountingPiece, Omit<Statement, "sold" | "answer" | "says"> {
@@ -85,6 +88,8 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
     [piece.id, others],
   );
   const [statement] = around;
+  const before =
+    others.length === 0 && statement ? await lastAnswer(tx, piece, statement.own_says) : undefined;
   const settled = new Set(around.filter((one) => one.is_settled).map(({ id }) => id));
   const found =
     statement &&
@@ -96,15 +101,18 @@ export async function findSameSales(tx: Reader, piece: Piece): Promise<SameSales
         sold: facts.total,
         answer:
           others.length === 0
-            ? await lastAnswer(tx, piece, statement.own_says)
+            ? before?.answer
             : piece.answers.payment_counted?.answer === "same"
               ? "same"
               : "keep",
       },
-      around,
+      // He knows better than any sum.
+      before?.isSure && before.answer === "keep" ? around.filter((one) => !one.is_till) : around,
     );
   if (found && !found.parts.every(({ piece }) => settled.has(piece.id))) {
-    return { ...namedParts(found), payouts: [] };
+    const isKnown =
+      before?.isSure && before.answer === "same" && found.parts.every((one) => one.piece.is_till);
+    return { ...namedParts(found), payouts: [], isKnown };
   }
   const payouts = await findMisplacedPayouts(tx, piece);
   if (payouts.length === 0) return undefined;
@@ -141,21 +149,68 @@ async function toldBeside(tx: Reader, { id }: Piece): Promise<readonly OtherStat
 }
 
 /**
- * Who said of a platform's last week that the till counts it means the next one too, unless he has taken that back to
- * be asked.
+ * Whether a till counts what a service tells follows from its owner's programs: what he said once holds for all of its
+ * statements, unless he has taken one back to be asked. Of former versions only the pieces themselves know it.
  */
 async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
-  const told = await tx.all<{ readonly says: string; readonly answer: string }>(
-    `SELECT closing_says(former) AS says, ${answerSql("former", "payment_counted")} AS answer
-     FROM document former JOIN document mine ON mine.id = $1 AND mine.id <> former.id
-       AND mine.third_party_id = former.third_party_id
-       AND former.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
-     WHERE former.metadata->'answers' ? 'payment_counted' AND NOT ${wasTakenBack("mine")}
-     ORDER BY former.doc_date DESC, former.id`,
+  const told = await tx.all<InTill & { readonly is_sure: boolean }>(
+    `SELECT says, answer, day IS NULL AS is_sure FROM document mine CROSS JOIN LATERAL (
+       SELECT told->>'says' AS says, told->>'answer' AS answer, NULL::date AS day, place
+       FROM third_party own, jsonb_array_elements(own.metadata->'in_till') WITH ORDINALITY AS each (told, place)
+       WHERE own.id = mine.third_party_id
+       UNION ALL SELECT closing_says(former), ${answerSql("former", "payment_counted")}, former.doc_date, 0
+       FROM document former WHERE former.id <> mine.id AND former.third_party_id = mine.third_party_id
+         AND former.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
+         AND former.metadata->'answers' ? 'payment_counted') AS told
+     WHERE mine.id = $1 AND NOT ${wasTakenBack("mine")}
+     ORDER BY day DESC NULLS FIRST, place DESC`,
     [id],
   );
   const last = told.find((one) => isNamedBy(says, one.says));
-  return last && (last.answer === "keep" ? "keep" : "same");
+  if (!last) return undefined;
+  return { answer: last.answer === "keep" ? "keep" : "same", isSure: last.is_sure } as const;
+}
+
+/** Keeps for all statements of a service what was said of this one beside a till; of other statements it says nothing. */
+export async function answerInTill(
+  tx: Transaction,
+  statement: string,
+  beside: readonly string[],
+  answer: InTill["answer"],
+): Promise<void> {
+  const own = await tx.first<{ readonly id: string; readonly says: string }>(
+    `SELECT own.id, closing_says(mine) AS says
+     FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
+     WHERE mine.id = $1 AND ${isCardStatement("mine")}
+       AND NOT EXISTS (SELECT FROM document sale WHERE sale.id = ANY ($2) AND ${isCardStatement("sale")})`,
+    [statement, beside],
+  );
+  if (own) await tellInTill(tx, own.id, { says: own.says, answer });
+}
+
+export async function tellInTill(tx: Transaction, service: string, answer: InTill): Promise<void> {
+  const stored = await tx.first<{ readonly told: readonly InTill[] | null }>(
+    "SELECT metadata->'in_till' AS told FROM third_party WHERE id = $1",
+    [service],
+  );
+  const others = (stored?.told ?? []).filter((one) => !isNamedBy(answer.says, one.says));
+  await tx.run(
+    "UPDATE third_party SET metadata = metadata || jsonb_build_object('in_till', $2::jsonb) WHERE id = $1",
+    [service, json([...others, answer])],
+  );
+}
+
+/** What was said of it before was a mistake: its statements are looked at anew. */
+export async function correctInTill(tx: Transaction, service: string, answer: InTill) {
+  await tellInTill(tx, service, answer);
+  const kept = await tx.all<{ readonly id: string; readonly says: string }>(
+    `SELECT id, closing_says(document) AS says FROM document
+     WHERE third_party_id = $1 AND ${answerSql("document", "payment_counted")} = 'keep'`,
+    [service],
+  );
+  for (const { id, says } of kept) {
+    if (isNamedBy(says, answer.says)) await forget(tx, id, "payment_counted");
+  }
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
@@ -209,6 +264,12 @@ const isAnswered = (change: RowChange) =>
 
 /** Whichever of both comes first, and also once the statement was approved. */
 export const sameSalesTies: TiesOf = (changed) => [
+  // What was said of a service may be put right.
+  [
+    changed.telling("third_party", "metadata").ids,
+    `SELECT document.id FROM third_party own JOIN document ON document.third_party_id = own.id
+     WHERE own.id = ANY ($) AND own.metadata ? 'in_till' AND document.nature = 'FACTURE_CLIENT'`,
+  ],
   [
     [
       ...changed.telling("document", "amount", "doc_date", "nature", "stage", "third_party_id").ids,

@@ -28,8 +28,8 @@ export interface ToldSales {
   readonly isOnlySum: boolean;
   /** They are what a till leaves untold, as a platform's orders are: with those of these other ones. */
   readonly orderedBeside?: readonly string[];
-  /** They aren't all that one of them tells: of debits some were sent back. */
-  readonly besides?: "sent back";
+  /** They aren't all that one of them tells: of debits some were sent back, or nobody can tell from the till's paper. */
+  readonly besides?: "sent back" | "untold";
 }
 
 type Parts = readonly SalePart[];
@@ -78,7 +78,13 @@ export function toldSales(
   const typed = closings
     .filter(({ piece }) => piece.is_till)
     .map(({ piece }) => ({ piece, amount: toCents(piece.amount) }));
-  return is_of_reader && sumOf(typed) >= sold ? { parts: typed, isOnlySum: false } : undefined;
+  if (is_of_reader && sumOf(typed) >= sold) return { parts: typed, isOnlySum: false };
+  // A till that doesn't print how its customers paid may hold them, and no sum would tell.
+  const held =
+    answer === "same" ? typed : closings.filter(({ piece }) => piece.is_till && !piece.tells_cards);
+  return answer !== "keep" && sumOf(held) >= sold
+    ? { parts: held, isOnlySum: answer !== "same", besides: "untold" }
+    : undefined;
 }
 
 const byCard = (piece: CountingPiece) => ({ piece, amount: toCents(piece.by_card) });

@@ -255,7 +255,7 @@ test("which invoices a till counts too is changed only once it is said since whe
         of.told = counts_invoices.since ? [...of.told, counts_invoices] : [counts_invoices];
       }
       if (/counts_invoices/.test(String(sql))) {
-        return { rows: [{ id: "tp_1", name: "Clients du bar", told: of.told }] };
+        return { rows: [{ id: "tp_1", name: "Clients du bar", told: of.told, in_till: [] }] };
       }
       return { rows: /FROM company LIMIT/.test(String(sql)) ? [{ name: "Atelier" }] : [] };
     },

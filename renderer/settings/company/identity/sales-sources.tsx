@@ -2,6 +2,7 @@ import { createMemo, createSignal, Index, Show } from "solid-js";
 import { formatDay } from "../../../../platform/accounting/records/days";
 import {
   type CountsInvoices,
+  type InTill,
   invoicesCounted,
 } from "../../../../platform/accounting/records/sales-sources";
 import { createTask } from "../../../forms/task";
@@ -27,17 +28,64 @@ const options = invoicesCounted.map((value) => ({ value, label: labels[value] })
 export function SalesSources(props: { books: CompanyBooks }) {
   const reading = createCompanyRead(props.books, "sales-sources");
   const sources = createMemo(() => answersBySource(reading.value() ?? []));
+  const services = createMemo(() =>
+    (reading.value() ?? []).flatMap(({ id, name, in_till }) =>
+      in_till.map((told) => ({ id, name, told })),
+    ),
+  );
   return (
-    <Show when={sources().length > 0}>
-      <SettingsSection
-        title="Caisse et encaissements"
-        description={
-          "Lesquelles de vos factures sont aussi dans leurs totaux\u00a0: elles ne comptent qu’une fois."
-        }
-      >
-        <Index each={sources()}>{(source) => <SourceRow {...props} source={source()} />}</Index>
-      </SettingsSection>
-    </Show>
+    <>
+      <Show when={sources().length > 0}>
+        <SettingsSection
+          title="Caisse et encaissements"
+          description={
+            "Lesquelles de vos factures sont aussi dans leurs totaux\u00a0: elles ne comptent qu’une fois."
+          }
+        >
+          <Index each={sources()}>{(source) => <SourceRow {...props} source={source()} />}</Index>
+        </SettingsSection>
+      </Show>
+      <Show when={services().length > 0}>
+        <SettingsSection
+          title="Relevés de ventes"
+          description={"Si votre caisse a déjà leurs ventes, elles ne comptent qu’une fois."}
+        >
+          <Index each={services()}>
+            {(service) => <ServiceRow {...props} service={service()} />}
+          </Index>
+        </SettingsSection>
+      </Show>
+    </>
+  );
+}
+
+const inTillOptions = [
+  { value: "same", label: "Aussi dans la caisse" },
+  { value: "keep", label: "D’autres ventes" },
+] as const;
+
+function ServiceRow(props: {
+  books: CompanyBooks;
+  service: { readonly id: string; readonly name: string; readonly told: InTill };
+}) {
+  const task = createTask();
+  const save = (answer: InTill["answer"]) =>
+    task.start(async () => {
+      const { id, told } = props.service;
+      const patch = { in_till: { ...told, answer } };
+      await tellChange(props.books(), ({ mcpCall }) =>
+        mcpCall("entity_action", { action: "PATCH", entity: "third_party", params: { id, patch } }),
+      );
+    });
+  return (
+    <SettingsSelectRow
+      title={props.service.name}
+      description={`Comme «\u00a0${props.service.told.says}\u00a0»`}
+      options={[...inTillOptions]}
+      current={props.service.told.answer}
+      disabled={task.running()}
+      onSelect={(answer) => void save(answer)}
+    />
   );
 }
 
