@@ -44,9 +44,13 @@ function ofClub(month: string, members: number, sentBack: number): PlayedMonth {
   };
 }
 
-test.each([false, true])(
+// Of a closing that was approved, what was sent back is taken off only by somebody.
+test.each([
+  [false, 1],
+  [true, 2],
+])(
   "members' debits count once, on a till's closings and the statement of who collects them (approved at once: %s)",
-  async (isQuick) => {
+  async (isQuick, questions) => {
     const months = [ofClub("09", 150, 5), ofClub("10", 153, 0), ofClub("11", 155, 3)];
     const { vat, open, asked } = await playMonths(desk, months, {
       isQuick,
@@ -56,7 +60,7 @@ test.each([false, true])(
     expect({ vat, open, questions: asked.length }).toEqual({
       vat: sold.map((sum) => cent(sum / 6)),
       open: {},
-      questions: 3,
+      questions,
     });
   },
 );

@@ -85,6 +85,14 @@ test.each<
     ["Z 09", "Z 08", "Z 07"],
     true,
   ],
+  [
+    "a till that doesn't tell how its customers paid",
+    "relevé miamgo",
+    187,
+    [["Z 02", 0, 640, { is_till: true }]],
+    ["Z 02"],
+    true,
+  ],
 ])("a statement's sales may be counted by %s", (_, says, sold, around, names, isOnlySum) => {
   const statement = {
     sold: toCents(sold),
