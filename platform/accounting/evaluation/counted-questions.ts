@@ -17,7 +17,7 @@ async function sourceQuestion(tx: Reader, piece: Piece, { source }: Counted): Pr
   if (!(await isFirstToAsk(tx, piece.id, source))) return [];
   const { id, says, is_of_cards, papers } = source;
   const name = quoted(papers.at(-1)?.name);
-  const all = { value: "all", label: "Oui, toutes" };
+  const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
   const paid = {
     value: "paid",
     label: is_of_cards

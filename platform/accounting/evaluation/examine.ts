@@ -46,7 +46,7 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { findBilledPayouts } from "../takings/billed-payouts";
-import { payTakings } from "../takings/counted-by-source";
+import { payTakings, takeTransferBack } from "../takings/counted-by-source";
 import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
@@ -109,6 +109,7 @@ export async function examine(
     const aside = await findAside(tx, piece, context.company);
     if (!aside) {
       await takeBack(tx, piece);
+      if (piece.asideFor === "invoices_counted") await takeTransferBack(tx, piece);
       return again();
     }
     if (aside.code === "invoices_counted") await payTakings(tx, piece.id, aside.about);

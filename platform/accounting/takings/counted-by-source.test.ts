@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
-import type { Telling } from "../testing/tellings";
+import { openMovements, statement, type Telling } from "../testing/tellings";
 import { deposit, sale, takings } from "../testing/usual-papers";
 
 const service = { accounting_category: "prestation_services", settlement_channel: "bank" };
@@ -157,6 +157,31 @@ test("invoices stay as they were filed: a closing that comes later counts what t
   await closing("03-13", 60).tell(desk);
   await desk.approveAll();
   expect(await sold()).toBe(300 + 130);
+});
+
+test("a customer's transfer pays his invoice again, once the till was said not to count it", async () => {
+  await desk.restart();
+  await closing("03-14", 1200).tell(desk);
+  const invoiced = await later.tell(desk);
+  await answerAll({ invoices_counted: "paid" });
+  const paid = await statement(["03-28", "VIR LIBRAIRIE DU PORT", 240]).tell(desk);
+  for (const txn_id of await openMovements(desk, paid)) {
+    await desk.done("reconciliation_action", "RECONCILE_DOC", {
+      doc_id: invoiced,
+      lignes: [{ type: "TXN", txn_id, amount: 240 }],
+    });
+  }
+  await desk.approveAll();
+  const vat = async () => (await desk.balances("^445"))["44571"];
+  expect(await vat()).toBe(-240);
+  for (const [which, due] of [
+    ["all", -200],
+    ["paid", -240],
+  ] as const) {
+    await tell({ which, says: "caisse" });
+    await desk.approveAll();
+    expect({ which, vat: await vat() }).toEqual({ which, vat: due });
+  }
 });
 
 test("an invoice whose rest was paid at the till stays for the deposit that it takes off", async () => {

@@ -232,6 +232,37 @@ export async function payTakings(tx: Transaction, invoice: string, papers: reado
   ]);
 }
 
+/** What a customer transferred for his invoice pays it again, once nothing else counts its sale. */
+export async function takeTransferBack(tx: Transaction, { id }: Piece): Promise<void> {
+  const paid = await tx.all<{
+    readonly group_id: string;
+    readonly label: string;
+    readonly party: string;
+  }>(
+    `SELECT recon.id AS group_id, txn.label, party.name AS party
+     FROM document mine JOIN third_party party ON party.id = mine.third_party_id
+     JOIN bank_transaction txn ON txn.amount = mine.amount AND value_date BETWEEN mine.doc_date - 10 AND mine.doc_date + 90
+     JOIN reconciliation_group recon ON txn_id = txn.id
+     WHERE mine.id = $1 AND EXISTS (SELECT FROM reconciliation_item WHERE group_id = recon.id) AND NOT EXISTS (
+       SELECT FROM reconciliation_item item LEFT JOIN document paper ON paper.id = doc_id
+       LEFT JOIN third_party source ON source.id = paper.third_party_id
+       WHERE group_id = recon.id AND is_of_till(source.name) IS NOT TRUE)
+     ORDER BY value_date, txn.id`,
+    [id],
+  );
+  const own = paid.find(({ label, party }) => namedBy(label, { thirdParty: party }));
+  if (!own) return;
+  await tx.run(
+    `DELETE FROM reconciliation_item item WHERE group_id = $1
+       AND item_no > (SELECT min(item_no) FROM reconciliation_item WHERE group_id = $1)`,
+    [own.group_id],
+  );
+  await tx.run(
+    `UPDATE reconciliation_item SET doc_id = $2, amount = (SELECT amount FROM document WHERE id = $2) WHERE group_id = $1`,
+    [own.group_id, id],
+  );
+}
+
 /** Approved invoices around its papers. */
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
