@@ -81,11 +81,12 @@ export function StepNotes(props: {
     const notes = remarks
       .toCheck()
       .filter((note) => !desk.isRead(row, note) && !(props.isAmongOthers && note === before));
-    if (obstacles.length + notes.length === 0) return undefined;
+    if (obstacles.length + notes.length + to_tell.length === 0) return undefined;
     return { kind: "to_check", notes, obstacles, amounts: to_tell } as const;
   };
   const isRefusal = () => told()?.kind === "refused";
   const summaries = () => told()?.obstacles.map(({ summary }) => summary) ?? [];
+  const read = () => [...summaries(), ...(told()?.notes ?? [])];
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {
     const { label, periodId } = props.row;
@@ -130,17 +131,20 @@ export function StepNotes(props: {
                 <button
                   type="button"
                   class="tolvo-canon-alert-link"
-                  onClick={() => askAgent([...summaries(), ...state().notes])}
+                  onClick={() => askAgent(read())}
                 >
                   Demander à l'agent
                 </button>
               </Show>
             </div>
-            <TolvoIconButton
-              icon="x"
-              aria-label="Masquer"
-              onClick={() => props.desk.hide(props.row, [...summaries(), ...state().notes])}
-            />
+            {/* What only the user knows stays to be told. */}
+            <Show when={read().length > 0}>
+              <TolvoIconButton
+                icon="x"
+                aria-label="Masquer"
+                onClick={() => props.desk.hide(props.row, read())}
+              />
+            </Show>
           </div>,
         )
       }

@@ -56,7 +56,9 @@ financial_stats AS (
 open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
-  WHERE COALESCE(obligation_status, 'PENDING') NOT IN ('FILED', 'EXEMPT') AND submitted_at IS NULL
+  WHERE submitted_at IS NULL AND obligation_status IS DISTINCT FROM 'EXEMPT'
+    -- Of a return that was filed its correction may be left to file.
+    AND (obligation_status IS DISTINCT FROM 'FILED' OR declaration_state = 'PREPARED')
     -- What somebody else may have filed is asked about: nobody is late with it yet.
     AND period_id IN (SELECT id FROM period
       WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
