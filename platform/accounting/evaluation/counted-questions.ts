@@ -13,10 +13,12 @@ import {
 const quoted = (name: string | undefined) => `«\u00a0${name}\u00a0»`;
 
 /** Who knows his programs says once for all invoices whether they are in a till, a card service or a shop too. */
-async function sourceQuestion(tx: Reader, piece: Piece, { source }: Counted): Promise<Raised[]> {
-  if (!(await isFirstToAsk(tx, piece.id, source))) return [];
-  const { id, says, is_of_cards, papers } = source;
-  const name = quoted(papers.at(-1)?.name);
+async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promise<Raised[]> {
+  if (!(await isFirstToAsk(tx, piece.id, counted.source))) return [];
+  const { id, says, is_of_cards, papers } = counted.source;
+  const { date = "" } = piece.facts;
+  const own = papers.find((paper) => paper.date >= date) ?? papers.at(-1);
+  const source = `${is_of_cards ? "Ce relevé" : "Votre caisse"} (${quoted(own?.name)})`;
   const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
   const paid = {
     value: "paid",
@@ -27,7 +29,7 @@ async function sourceQuestion(tx: Reader, piece: Piece, { source }: Counted): Pr
   return [
     raise(
       "invoices_counted",
-      `${name} additionne vos ventes. Y trouve-t-on aussi celles pour lesquelles vous faites une facture, comme celle-ci\u00a0? Votre réponse vaudra pour toutes vos factures.`,
+      `${source} additionne vos ventes. Y trouve-t-on aussi celles pour lesquelles vous faites une facture, comme celle-ci\u00a0? Votre réponse vaudra pour toutes vos factures.`,
       {
         about: [`source: ${id} ${says ?? ""}`],
         details: { context: { source_id: id, ...(says && { says }) } },

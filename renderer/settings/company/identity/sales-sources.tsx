@@ -5,8 +5,10 @@ import {
   type InTill,
   invoicesCounted,
 } from "../../../../platform/accounting/records/sales-sources";
+import { remarksOf } from "../../../data/calls/answers";
 import { createTask } from "../../../forms/task";
 import { tellChange } from "../../../forms/tell-change";
+import { tellDone } from "../../../forms/tell-done";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
 import { TolvoDateInput } from "../../../tables/date-field/date-input";
@@ -105,7 +107,10 @@ function SourceRow(props: { books: CompanyBooks; source: SourceAnswers }) {
           params: { id, patch: { counts_invoices } },
         }),
       );
-      if (answer) choose(undefined);
+      if (!answer) return;
+      choose(undefined);
+      // Months that were declared twice, and what becomes of their VAT.
+      tellDone("Réponse enregistrée", remarksOf(answer));
     });
 
   function choose(which: Which | undefined) {
