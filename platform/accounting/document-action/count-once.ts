@@ -7,6 +7,7 @@ import { isVatDeclared } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
+import { counted } from "../records/counted";
 import { noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { approvedBeside, findCounted } from "../takings/counted-by-source";
@@ -62,6 +63,7 @@ export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void>
  */
 export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
   const { tx } = call;
+  let takenBack = 0;
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
     const found = await findCounted(tx, piece);
     if (found?.is !== "counted" && found?.is !== "awaited") continue;
@@ -69,7 +71,12 @@ export async function recountInvoices(call: ChangeCall, source: string): Promise
     const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
     if (isKept && (await isVatDeclared(tx, piece.facts.date ?? ""))) continue;
     await bookAgain(call, piece.id);
+    takenBack += 1;
   }
+  if (takenBack === 0) return;
+  const invoices = counted(takenBack, "facture déjà validée", "factures déjà validées");
+  const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes. Ce qui en a été déclaré deux fois vous revient avec la prochaine déclaration de TVA.`;
+  call.tellAtEnd(async () => ({ to_check: [remark] }));
 }
 
 /** As it is understood now. */
