@@ -9,6 +9,7 @@ export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Sign[] 
     received_of_replaced: facts.received_of_replaced,
     paid_beyond: facts.paid_beyond,
     meant: facts.paid_beyond.flatMap(({ meant }) => meant ?? []),
+    payments: facts.paid_beyond.flatMap(({ payments }) => payments ?? []),
     billed_payouts: facts.billed_payouts,
     odd_vat: facts.odd_vat,
     never_paid: facts.never_paid,

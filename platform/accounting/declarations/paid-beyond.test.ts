@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { openMovements, statement } from "../testing/tellings";
 import { sale } from "../testing/usual-papers";
 
 test.each([
@@ -66,4 +67,29 @@ test("what one customer seems to have paid twice may be another one's, who still
   const place = { period_id: period?.id, form_code: "CA3" };
   const { to_check } = await desk.done("fiscal_action", "PREPARE", place);
   expect(String(to_check)).toContain("la même somme reste due par d’autres (Fanny Ortega F-2)");
+});
+
+test("cards that were given to a customer who then paid himself are to be looked at first", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const document_id = await sale({ date_facture: "03-02" }).tell(desk);
+  const paid = await statement(
+    ["03-10", "REMISE CB DU 09/03", 600],
+    ["03-20", "VIR LIBRAIRIE DU PORT", 600],
+  ).tell(desk);
+  for (const txn_id of await openMovements(desk, paid)) {
+    const items = [{ role: "PAYMENT", document_id, amount_eur: 600 }];
+    const group = { txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+  await desk.approveAll();
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${desk.year}-03-31`],
+  );
+  const place = { period_id: period?.id, form_code: "CA3" };
+  const { declaration_id, to_check } = await desk.done("fiscal_action", "PREPARE", place);
+  expect(String(to_check)).toContain("ne dit pas qui a payé REMISE CB DU 09/03. Si");
+  const { named } = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
+  expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));
 });

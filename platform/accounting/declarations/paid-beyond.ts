@@ -14,6 +14,8 @@ export interface PaidBeyond extends Sign {
   readonly is_awaited: boolean;
   /** Another customer's invoice that waits for just this sum, or for a card service's fee more. */
   readonly meant: Named | null;
+  /** What paid it, where that was more than one movement. */
+  readonly payments: readonly Named[] | null;
 }
 
 const sold = "'FACTURE_CLIENT', 'ACOMPTE_CLIENT'";
@@ -71,7 +73,12 @@ export const paidBeyond = (tx: Reader, until: Day) =>
         JOIN third_party buyer ON buyer.id = sale.third_party_id AND buyer.id <> over.third_party_id
         WHERE sale.nature IN (${sold}) AND is_ready(sale) AND sale.doc_date <= $1 AND NOT is_of_till(buyer.name)
           AND left_to_pay BETWEEN over.amount AND over.amount * 1.035 + 0.25
-        ORDER BY left_to_pay, abs(sale.doc_date - over.doc_date), sale.id LIMIT 1) AS meant
+        ORDER BY left_to_pay, abs(sale.doc_date - over.doc_date), sale.id LIMIT 1) AS meant,
+       (SELECT jsonb_agg(jsonb_build_object('name', txn.label, 'doc_id', txn.document_id, 'movement', txn.id)
+          ORDER BY value_date, txn.id)
+        FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+        JOIN bank_transaction txn ON txn.id = txn_id
+        WHERE doc_id = over.id HAVING count(*) > 1) AS payments
      FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold

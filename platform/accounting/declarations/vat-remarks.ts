@@ -1,3 +1,4 @@
+import { isRemittance } from "../records/bank-texts";
 import { formatDay, yearBefore } from "../records/days";
 import { monthLabel } from "../records/months";
 import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
@@ -238,6 +239,10 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   );
 }
 
+/** All but the first begin one. */
+const inSentences = ([first, ...others]: readonly string[]) =>
+  [first, ...others.map((one) => one.charAt(0).toUpperCase() + one.slice(1))].join(" ");
+
 /** The payment of a next invoice came before it, and was told for the last one. */
 function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const beyond = paid_beyond.filter(({ is_till }) => !is_till);
@@ -246,13 +251,20 @@ function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
     ? " Si elle règle une vente d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde, ou par «\u00a0Sans pièce\u00a0» («\u00a0Vente ou achat d’avant\u00a0», «\u00a0Valeurs à l’encaissement\u00a0» pour des cartes)."
     : "";
   const meant = beyond.flatMap((one) => one.meant ?? []);
-  const ofOthers =
-    meant.length > 0
-      ? `la même somme reste due par d’autres (${namesOf(meant)}). Si elle vient d’eux, rapprochez-la de leur facture. S`
-      : "s";
+  // Cards and cheques that were given to one customer may be another's: his own payment came besides.
+  const remitted = beyond.flatMap(({ payments }) =>
+    (payments ?? []).filter(({ name }) => isRemittance(name)),
+  );
+  const ofOthers = [
+    remitted.length > 0 &&
+      `la banque ne dit pas qui a payé ${namesOf(remitted)}. Si c’étaient d’autres clients, corrigez d’abord ce rapprochement.`,
+    meant.length > 0 &&
+      `la même somme reste due par d’autres (${namesOf(meant)}). Si elle vient d’eux, rapprochez-la de leur facture.`,
+    "s’il s’agit d’une autre vente, sa TVA peut manquer ici.",
+  ].flatMap((one) => one || []);
   return (
     beyond.length > 0 &&
-    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: ${ofOthers}’il s’agit d’une autre vente, sa TVA peut manquer ici. Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: ${inSentences(ofOthers)} Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
   );
 }
 
