@@ -64,19 +64,23 @@ export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void>
 export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
   const { tx } = call;
   let takenBack = 0;
+  let isAnyDeclared = false;
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
     const found = await findCounted(tx, piece);
     if (found?.is !== "counted" && found?.is !== "awaited") continue;
     if (piece.answers.invoices_counted?.answer === "deposit") continue;
     const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
-    if (isKept && (await isVatDeclared(tx, piece.facts.date ?? ""))) continue;
+    const isDeclared = await isVatDeclared(tx, piece.facts.date ?? "");
+    if (isKept && isDeclared) continue;
     await bookAgain(call, piece.id);
     takenBack += 1;
+    isAnyDeclared ||= isDeclared;
   }
   if (takenBack === 0) return;
   const invoices = counted(takenBack, "facture déjà validée", "factures déjà validées");
-  const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes. Ce qui en a été déclaré deux fois vous revient avec la prochaine déclaration de TVA.`;
-  call.tellAtEnd(async () => ({ to_check: [remark] }));
+  const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes.`;
+  const twice = " Si leur TVA a été déclarée deux fois, la déclaration déposée est à corriger.";
+  call.tellAtEnd(async () => ({ to_check: [isAnyDeclared ? remark + twice : remark] }));
 }
 
 /** As it is understood now. */

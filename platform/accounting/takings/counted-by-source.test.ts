@@ -141,12 +141,28 @@ test("the month's return waits for the answer, also where its invoices were appr
   expect(await prepare()).toMatchObject({ status: "OK" });
 });
 
+const file = async () => {
+  const { declaration_id } = await prepare();
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+};
+
+test("who learns that a filed return counted sales twice is told to correct it", async () => {
+  await desk.restart();
+  const goods = { accounting_category: "vente_marchandises" };
+  const tyres = invoice("F-6", 120, "Pneus, payés par carte", goods);
+  for (const paper of [tyres, closing("03-14", 1200)]) await paper.tell(desk);
+  await answerAll({ invoices_counted: "none" });
+  await desk.approveAll();
+  await file();
+  const { to_check } = await tell({ which: "all", says: "caisse" });
+  expect(to_check).toEqual([expect.stringContaining("la déclaration déposée est à corriger")]);
+  await desk.approveAll();
+  const returns = await desk.books.rows("SELECT state FROM fiscal_declaration");
+  expect(returns).toEqual([{ state: "NEEDS_REVISION" }]);
+});
+
 test("invoices stay as they were filed: a closing that comes later counts what they lack", async () => {
   await desk.restart();
-  const file = async () => {
-    const { declaration_id } = await prepare();
-    await desk.done("fiscal_action", "SUBMIT", { declaration_id });
-  };
   for (const paper of [byCard, later]) await paper.tell(desk);
   await desk.approveAll();
   await file();
