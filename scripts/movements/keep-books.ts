@@ -98,7 +98,7 @@ class Keeper {
     for (const { code, section, resolution_schema } of asked) {
       if (section === "reconciliation" || section === "accounting") continue;
       const values = resolution_schema?.choices?.map(({ value }) => value) ?? [];
-      const action = ["keep", "expense", "usual"].find((value) => values.includes(value));
+      const action = ["keep", "none", "expense", "usual"].find((value) => values.includes(value));
       const answer = { document_id, code, resolution: { action } };
       if (action) await this.act("document_action", "RESOLVE_BLOCKING", answer);
     }
@@ -108,7 +108,7 @@ class Keeper {
   private async answerSince(): Promise<void> {
     const open = await this.books.rows<{ id: string; asked: readonly Blocking[] }>(
       `SELECT id, blocking_reasons AS asked FROM document
-       WHERE blocking_reasons @? '$[*].resolution_schema.choices[*] ? (@.value == "keep")' ORDER BY created_at, id`,
+       WHERE blocking_reasons @? '$[*].resolution_schema.choices[*] ? (@.value == "keep" || @.value == "none")' ORDER BY created_at, id`,
     );
     for (const { id, asked } of open) await this.answer(id, asked);
   }
