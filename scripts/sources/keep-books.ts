@@ -10,6 +10,7 @@ import {
   type TestBooks,
 } from "../../platform/accounting/testing/books";
 import { beginBooks } from "../movements/begin-books";
+import { sumOf } from "./desk";
 import { storyFrom } from "./story";
 import type { Payment, Story, TellingPaper } from "./told";
 import { answerTo, isTrue, type Known, type Open, partsOf, soldUntil, vatDue } from "./truth";
@@ -184,7 +185,18 @@ class Owner {
       sens: "CREDIT",
       montant: amount,
     }));
-    const id = await this.read(`Relevé ${month}.pdf`, "RELEVE_BANCAIRE", { iban, operations });
+    // Of a month without movements a bank prints its balance alone.
+    const balance = {
+      type: "SOLDE",
+      date_operation: endOfMonth(month),
+      libelle: "Nouveau solde",
+      sens: "CREDIT",
+      montant: sumOf(this.story.payments.filter(({ day }) => day < month)),
+    };
+    const id = await this.read(`Relevé ${month}.pdf`, "RELEVE_BANCAIRE", {
+      iban,
+      operations: own.length > 0 ? operations : [balance],
+    });
     const rows = await this.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
       [id],
