@@ -27,7 +27,7 @@ const countedOf = ({ facts, stage }: Piece) =>
 
 /**
  * What a till, a card service or a shop tells of a month whose return is filed: its invoices stay as they were declared,
- * and a paper that comes later counts what they lack up to its day.
+ * and a paper that comes later counts what they lack. Who buys on account is billed on the month's last day.
  */
 export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undefined> {
   const { id, read, answers } = piece;
@@ -40,7 +40,7 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
      FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
      ${toldOfSource("paper", "source")}
      JOIN document invoice ON ${isBilled("invoice")} AND invoice.stage = 'done'
-       AND invoice.doc_date BETWEEN date_trunc('month', paper.doc_date) AND paper.doc_date
+       AND date_trunc('month', invoice.doc_date) = date_trunc('month', paper.doc_date)
      WHERE paper.id = $1 AND NOT paper.metadata ? 'sequence' ORDER BY invoice.doc_date, invoice.id`,
     [id],
   );
