@@ -1,7 +1,15 @@
 import { expect, onTestFinished, test } from "vitest";
-import { openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { openMovements, statement } from "../testing/tellings";
 import { sale } from "../testing/usual-papers";
+
+async function prepareMarch(desk: Bookkeeping) {
+  const [period] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
+    [`${desk.year}-03-31`],
+  );
+  return desk.done("fiscal_action", "PREPARE", { period_id: period?.id, form_code: "CA3" });
+}
 
 test.each([
   ["Clients repris à l’ouverture", true],
@@ -37,12 +45,7 @@ test.each([
       justification: "Relevé",
     });
     await desk.approveAll();
-    const [period] = await desk.books.rows<{ id: string }>(
-      "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
-      [`${desk.year}-03-31`],
-    );
-    const place = { period_id: period?.id, form_code: "CA3" };
-    const told = String((await desk.done("fiscal_action", "PREPARE", place)).to_check);
+    const told = String((await prepareMarch(desk)).to_check);
     expect(told).toMatch(/1.200.€ de plus que leurs factures/);
     expect(told.includes("plutôt de l’ancien solde")).toBe(isTold);
   },
@@ -60,12 +63,7 @@ test("what one customer seems to have paid twice may be another one's, who still
   const group = { txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", group);
   await desk.approveAll();
-  const [period] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
-    [`${desk.year}-03-31`],
-  );
-  const place = { period_id: period?.id, form_code: "CA3" };
-  const { to_check } = await desk.done("fiscal_action", "PREPARE", place);
+  const { to_check } = await prepareMarch(desk);
   expect(String(to_check)).toContain("la même somme reste due par d’autres (Fanny Ortega F-2)");
 });
 
@@ -83,12 +81,7 @@ test("cards that were given to a customer who then paid himself are to be looked
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
   }
   await desk.approveAll();
-  const [period] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM period WHERE type = 'TVA' AND end_date = $1",
-    [`${desk.year}-03-31`],
-  );
-  const place = { period_id: period?.id, form_code: "CA3" };
-  const { declaration_id, to_check } = await desk.done("fiscal_action", "PREPARE", place);
+  const { declaration_id, to_check } = await prepareMarch(desk);
   expect(String(to_check)).toContain("ne dit pas qui a payé REMISE CB DU 09/03. Si");
   const { named } = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
   expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));

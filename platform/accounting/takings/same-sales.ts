@@ -188,7 +188,7 @@ export async function answerInTill(
   if (own) await tellInTill(tx, own.id, { says: own.says, answer });
 }
 
-export async function tellInTill(tx: Transaction, service: string, answer: InTill): Promise<void> {
+async function tellInTill(tx: Transaction, service: string, answer: InTill): Promise<void> {
   const stored = await tx.first<{ readonly told: readonly InTill[] | null }>(
     "SELECT metadata->'in_till' AS told FROM third_party WHERE id = $1",
     [service],
