@@ -1,0 +1,36 @@
+import { availableParallelism } from "node:os";
+import { parseArgs } from "node:util";
+import { ensurePostgres } from "../postgres.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { shareOut } from "./share-out.mjs";
+import { importTypeScript } from "./typescript.mjs";
+
+/**
+ * Has made-up companies kept, as asked for on the command line, and tells what came of it.
+ * @param {string} folder with `keeper.mjs`, which keeps one of them, and `table.ts`
+ * @param {number} usually how many of them
+ */
+export async function keepCompanies(folder, usually) {
+  await ensurePackages();
+  await ensurePostgres();
+  const { values } = parseArgs({
+    options: {
+      seed: { type: "string", default: "1" },
+      companies: { type: "string", default: `${usually}` },
+      company: { type: "string" },
+      list: { type: "boolean", default: false },
+      workers: { type: "string", default: `${availableParallelism()}` },
+    },
+  });
+  const first = Number(values.seed) * 1000;
+  const companies = values.company
+    ? [Number(values.company)]
+    : Array.from({ length: Number(values.companies) }, (_, index) => first + index);
+  const keeper = `${folder}/keeper.mjs`;
+  const { results, failures } = await shareOut(keeper, companies, Number(values.workers));
+  const { listOf, tableOf } = await importTypeScript(`${folder}/table.ts`);
+  const kept = results.flat();
+  const told = [...(values.list ? [listOf(kept)] : []), tableOf(kept), ...failures];
+  process.stdout.write(`${told.join("\n\n")}\n`);
+  process.exitCode = failures.length > 0 ? 1 : 0;
+}
