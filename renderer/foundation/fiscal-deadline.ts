@@ -11,6 +11,6 @@ export interface FiscalDeadline {
   readonly period_label: string;
   readonly period_start: string;
   readonly period_end: string;
-  /** "ASKED" while its owner hasn't said whether somebody else filed it. */
+  /** "ASKED" while its owner hasn't said whether somebody else filed it, "TO_CORRECT" if it was filed with other figures. */
   readonly status: string;
 }

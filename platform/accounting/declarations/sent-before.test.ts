@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { FISCAL_DEADLINES_SQL } from "../../../renderer/foundation/database/fiscal-deadlines-sql";
+import type { FiscalDeadline } from "../../../renderer/foundation/fiscal-deadline";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { taxed, untaxed } from "../testing/monthly-papers";
@@ -155,11 +157,19 @@ test("a sale approved since asks for a correction, which settles the difference"
     "44571 680",
   ]);
   const toCorrect = { period_id: quarters.get("09"), form_code: "CA3" };
+  /** How the start's chart shows it. */
+  const shown = async () =>
+    (await desk.books.rows<FiscalDeadline>(FISCAL_DEADLINES_SQL)).find(
+      (one) => one.period_id === toCorrect.period_id && one.form_code === "CA3",
+    )?.status;
+  expect(await shown()).toBe("FILED");
   expect((await sell("08-12", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
+  expect(await shown()).toBe("TO_CORRECT");
   // Told once.
   expect((await sell("08-13", 100)).effects).not.toHaveProperty("returns_to_correct");
   await desk.approveAll();
   const again = await prepare("09", true);
+  expect(await shown()).toBe("TO_CORRECT");
   await desk.done("fiscal_action", "SUBMIT", { declaration_id: again });
   await desk.approveAll();
   const period_id = quarters.get("09");
@@ -167,6 +177,7 @@ test("a sale approved since asks for a correction, which settles the difference"
   const reopening = { period_id, reason: "Facture oubliée" };
   const { effects } = await desk.done("period_action", "REOPEN", reopening);
   expect(effects).not.toHaveProperty("returns_to_correct");
+  expect(await shown()).toBe("FILED");
   expect((await sell("08-14", 100)).effects).toMatchObject({ returns_to_correct: [toCorrect] });
 });
 

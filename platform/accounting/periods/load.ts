@@ -57,30 +57,16 @@ export async function loadPeriods(
        (SELECT coalesce(jsonb_agg(jsonb_build_object(
             'form_code', form_code, 'due_date', due_date, 'status', status,
             'ready_on', ready_on(form.code, period.id),
-            'to_correct', CASE
-              -- What a paid instalment lacks is paid with the balance.
-              WHEN form.code IN ('2571', '3514') THEN NULL
-              WHEN newest.id IS NULL THEN NULL
-              -- Entries are slow to look through: only a period that was reopened needs them.
-              WHEN newest.state = 'NEEDS_REVISION' AND coalesce(reopening->'unrevised' ? newest.id, false)
-                AND NOT EXISTS (SELECT 1 FROM journal_entry_header
-                  WHERE entry_date BETWEEN period.start_date AND period.end_date
-                    AND approved_at > (reopening->>'at')::timestamptz) THEN NULL
-              ELSE newest.state IN ('NEEDS_REVISION', 'PREPARED') END)
+            'to_correct', correction.form_code IS NOT NULL)
           ORDER BY due_date, obligation.form_code), '[]')
         FROM fiscal_obligation obligation JOIN ref_fiscal_form form ON form.code = form_code
-        LEFT JOIN LATERAL (
-          SELECT id, state FROM fiscal_declaration declaration
-          WHERE declaration.period_id = period.id AND declaration.form_code = form.code
-            AND state <> 'ARCHIVED'
-          ORDER BY created_at DESC, id DESC LIMIT 1) newest ON true
+        LEFT JOIN v_return_to_correct correction USING (period_id, form_code)
         WHERE period_id = period.id) AS obligations,
        (SELECT count(*)::int FROM jsonb_array_elements(period.blocking_reasons) AS blocking
         WHERE blocking->>'kind' = 'hard') AS questions
      FROM period LEFT JOIN period exercise
        ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date
-     CROSS JOIN LATERAL (SELECT period.metadata->'reopens'->-1 AS reopening) last
      CROSS JOIN LATERAL (SELECT period.stage = 'open'
        AND NOT coalesce(exercise.managed_externally, false) AS is_open_here) place
      ORDER BY exercise.end_date DESC NULLS LAST, period.type <> 'EXERCICE', period.start_date,

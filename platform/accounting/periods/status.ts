@@ -12,7 +12,7 @@ export interface ObligationState {
    * It was filed, and its correction was not. After a mere reopening none is needed: once its period
    * closes it is what it was.
    */
-  readonly to_correct?: boolean | null;
+  readonly to_correct?: boolean;
 }
 
 export interface PeriodState {

@@ -18,14 +18,17 @@ WITH eligible AS (
     )
 ),
 persisted AS (
-  SELECT o.id::text AS id, o.form_code, coalesce(f.label, o.form_code) AS label,
+  SELECT o.id::text AS id, form_code, coalesce(f.label, form_code) AS label,
          o.due_date::text AS due_date,
          ready_on(f.code, p.id)::text AS prep_date, f.prep_offset_days,
          p.id::text AS period_id, p.name AS period_label, p.start_date::text AS period_start, p.end_date::text AS period_end,
-         CASE WHEN p.is_asked AND o.status IN ('PENDING', 'LATE') THEN 'ASKED' ELSE o.status::text END AS status
+         CASE WHEN p.is_asked AND o.status IN ('PENDING', 'LATE') THEN 'ASKED'
+           WHEN correction.form_code IS NOT NULL THEN 'TO_CORRECT'
+           ELSE o.status::text END AS status
   FROM fiscal_obligation o
   JOIN eligible p ON p.id = o.period_id
   JOIN ref_fiscal_form f ON f.code = o.form_code
+  LEFT JOIN v_return_to_correct correction USING (period_id, form_code)
 ),
 expected AS (
   SELECT 'virtual:' || p.id || ':' || r.form_code AS id, r.form_code,

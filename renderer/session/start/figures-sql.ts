@@ -14,8 +14,8 @@ interface CompanyFigures {
   readonly tva_payable: number | null;
   readonly tva_form_code: string | null;
   readonly tva_period_id: string | null;
-  /** Only its filing is left. */
-  readonly tva_is_prepared: boolean | null;
+  /** What is left to do for it. */
+  readonly tva_step: "PREPARE" | "FILE" | "CORRECT" | null;
   readonly next_due_date: string | null;
   readonly next_due_type: "TVA" | "IS" | "LIASSE" | "FORMALITE" | null;
 }
@@ -56,15 +56,16 @@ financial_stats AS (
 open_declarations AS (
   SELECT *
   FROM v_declaration_dashboard
-  WHERE submitted_at IS NULL AND obligation_status IS DISTINCT FROM 'EXEMPT'
-    -- Of a return that was filed its correction may be left to file.
-    AND (obligation_status IS DISTINCT FROM 'FILED' OR declaration_state = 'PREPARED')
+  WHERE CASE obligation_status
+      WHEN 'EXEMPT' THEN false
+      WHEN 'FILED' THEN (period_id, form_code) IN (SELECT period_id, form_code FROM v_return_to_correct)
+      ELSE submitted_at IS NULL END
     -- What somebody else may have filed is asked about: nobody is late with it yet.
     AND period_id IN (SELECT id FROM period
       WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
 ),
 tva_slot AS (
-  SELECT period_id, form_code, is_prepared, COALESCE(CASE WHEN is_prepared THEN payable END,
+  SELECT period_id, form_code, step, COALESCE(CASE WHEN step = 'FILE' THEN payable END,
     -- Before its first paper, and while entries of its days wait to be approved, nobody knows it: 0 would be a promise.
     CASE WHEN EXISTS (
       SELECT FROM period p
@@ -76,7 +77,8 @@ tva_slot AS (
       JOIN journal_entry_line l ON l.header_id = h.id
       WHERE p.id = next.period_id AND h.decision = 'PENDING' AND l.account_code LIKE '445%'
     ) THEN form_payable_amount(period_id, form_code) END) AS payable
-  FROM (SELECT *, declaration_state IS NOT DISTINCT FROM 'PREPARED' AS is_prepared
+  FROM (SELECT *, CASE WHEN declaration_state = 'PREPARED' THEN 'FILE'
+          WHEN submitted_at IS NULL THEN 'PREPARE' ELSE 'CORRECT' END AS step
         FROM open_declarations WHERE form_type = 'TVA'
         ORDER BY due_date NULLS LAST LIMIT 1) next
 ),
@@ -91,7 +93,7 @@ SELECT f.year, f.stage = 'closed' AS is_final, f.revenue, f.expenses, f.result, 
       AND h.decision = 'PENDING' AND l.account_code >= '6' AND l.account_code < '8'
   ) AS is_provisional, bank_balance(CURRENT_DATE), t.payable AS tva_payable, t.form_code AS tva_form_code,
   t.period_id AS tva_period_id,
-  t.is_prepared AS tva_is_prepared,
+  t.step AS tva_step,
   d.due_date AS next_due_date, d.form_type AS next_due_type
 FROM (SELECT) one_row
 LEFT JOIN financial_stats f ON true

@@ -19,8 +19,8 @@ export function CompanyFigures(props: { today: string }) {
     formatCompactAmount(figures()?.[name] ?? undefined, reading.isWaiting());
   /** Something came since it was prepared: its sum is no longer what is due. */
   const isTvaIncomplete = createMemo(() => {
-    const { tva_is_prepared, tva_form_code, tva_period_id } = figures() ?? {};
-    if (!tva_is_prepared) return false;
+    const { tva_step, tva_form_code, tva_period_id } = figures() ?? {};
+    if (tva_step !== "FILE") return false;
     const { inventory, actionPlan } = globalWorkflowData();
     return declarationRows(parseInventory(inventory), parseActionPlan(actionPlan), undefined).some(
       ({ code, periodId, obstacles }) =>
@@ -36,8 +36,9 @@ export function CompanyFigures(props: { today: string }) {
   const tvaStep = () => {
     const known = figures();
     if (known && !known.tva_form_code) return "TVA";
-    if (!figures()?.tva_is_prepared) return "TVA à préparer";
-    return isTvaIncomplete() ? "TVA à compléter" : "TVA à déposer";
+    if (isTvaIncomplete()) return "TVA à compléter";
+    const names = { PREPARE: "TVA à préparer", FILE: "TVA à déposer", CORRECT: "TVA à corriger" };
+    return names[known?.tva_step ?? "PREPARE"];
   };
   const ofYear = (name: string) => [name, figures()?.year].filter(Boolean).join(" ");
   const beside = () => {

@@ -66,6 +66,11 @@ test.each([
     "Aidez-moi à préparer la déclaration de TVA (CA3) pour la période octobre 2026",
   ],
   [{ ...october, status: "filed" }, "done", undefined],
+  [
+    { ...october, due_date: "2026-11-11", status: "TO_CORRECT" },
+    "critical",
+    "Aidez-moi à corriger la déclaration de TVA (CA3) pour la période octobre 2026",
+  ],
   [{ ...october, prep_date: "2026-11-13" }, "upcoming", undefined],
   [{ ...october, prep_date: "2026-11-13", status: "LATE" }, "critical", undefined],
   [

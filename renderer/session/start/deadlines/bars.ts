@@ -69,7 +69,8 @@ function actionOf(deadline: FiscalDeadline, today: string): GanttBar["action"] {
   if (toneOf(deadline, today) === "done" || (due_date >= today && prep_date > today)) {
     return undefined;
   }
-  const todo = due_date < today ? "préparer et déclarer" : "préparer";
+  const isFiled = deadline.status === "TO_CORRECT";
+  const todo = isFiled ? "corriger" : due_date < today ? "préparer et déclarer" : "préparer";
   const target = getFiscalFormActionTargetLabel(formCode);
   const period = formatPeriodLabel(deadline);
   return { prompt: `Aidez-moi à ${todo} ${target} pour la période ${period}`, periodId, formCode };
