@@ -1,15 +1,20 @@
 import { For, type JSX, Show } from "solid-js";
 import type { WorkflowAction } from "../../platform/accounting/records/workflow-actions";
 import { useDatabase } from "../data/context";
+import {
+  getWorkflowActionDisplayTitle,
+  getWorkflowActionPeriodContext,
+} from "../data/workflow/actions";
 import { collectWorkflowActionIssueExamples } from "../data/workflow/issue-examples";
+import { counted } from "../foundation/plural";
 import { announce } from "../foundation/window-events";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
-import { isApproval } from "../workflow/approval";
+import { entriesOf, isApproval } from "../workflow/approval";
 import { useEntryApproval } from "../workflow/approve-entries";
 import { isOneStep } from "../workflow/decisions";
 import { WorkflowActionIssueExampleList } from "../workflow/issue-list";
 import { WayButton } from "../workflow/way-button";
-import { wayOf } from "../workflow/ways";
+import { type Way, wayOf, wayOfAll } from "../workflow/ways";
 import type { DeclarationDesk } from "./desk";
 import { MissingAmounts } from "./missing-amounts";
 import { Remark } from "./remark";
@@ -20,37 +25,65 @@ import type { DeclarationRow } from "./rows";
 function Obstacle(props: { readonly action: WorkflowAction; readonly onDone: () => void }) {
   const database = useDatabase();
   const approval = useEntryApproval(database.workContextOptions);
+  const way = () => {
+    const found = wayOf(props.action, database, approval);
+    return found && isOneStep(props.action) ? thenGoOn(found, props) : found;
+  };
   return (
     <>
-      <p>{props.action.summary}</p>
-      <Show
-        when={
-          (isApproval(props.action) || isOneStep(props.action)) &&
-          wayOf(props.action, database, approval)
-        }
-        fallback={
-          <WorkflowActionIssueExampleList
-            examples={collectWorkflowActionIssueExamples(props.action)}
-          />
-        }
-      >
-        {(way) => (
-          <WayButton
-            way={{
-              label: way().label,
-              isGoing: way().isGoing,
-              async go() {
-                const { onDone } = props;
-                await way().go();
-                onDone();
-              },
-            }}
-          />
-        )}
+      <p>
+        <span class="tolvo-canon-alert-title">{getWorkflowActionDisplayTitle(props.action)}</span>
+        <br />
+        {props.action.summary}
+      </p>
+      <Show when={!isOneStep(props.action)}>
+        <WorkflowActionIssueExampleList
+          examples={collectWorkflowActionIssueExamples(props.action)}
+        />
+      </Show>
+      <Show when={way()}>{(way) => <WayButton way={way()} />}</Show>
+    </>
+  );
+}
+
+/** Each period has its own in the plan, and a yearly return waits for all of them. */
+function WaitingEntries(props: {
+  readonly actions: readonly WorkflowAction[];
+  readonly onDone: () => void;
+}) {
+  const database = useDatabase();
+  const approval = useEntryApproval(database.workContextOptions);
+  const periods = () =>
+    props.actions.flatMap(
+      (one) => getWorkflowActionPeriodContext(one, database.workContextOptions())?.label ?? [],
+    );
+  const text = () => {
+    const are = [
+      "écriture attend votre validation",
+      "écritures attendent votre validation",
+    ] as const;
+    const told = counted(entriesOf(props.actions).length, ...are);
+    return periods().length > 1 ? `${told}\u00a0: ${periods().join(", ")}.` : `${told}.`;
+  };
+  return (
+    <>
+      <p>{text()}</p>
+      <Show when={wayOfAll(props.actions, database, approval)}>
+        {(way) => <WayButton way={thenGoOn(way(), props)} />}
       </Show>
     </>
   );
 }
+
+const thenGoOn = (way: Way, props: { readonly onDone: () => void }): Way => ({
+  ...way,
+  async go() {
+    const { onDone } = props;
+    await way.go();
+    onDone();
+  },
+  ...(way.choices && { choices: way.choices.map((choice) => thenGoOn(choice, props)) }),
+});
 
 /** Why a step was refused, or what a return says until it is filed: too long for a notice that goes by itself. */
 export function StepNotes(props: {
@@ -85,6 +118,7 @@ export function StepNotes(props: {
     return { kind: "to_check", notes, obstacles, amounts: to_tell } as const;
   };
   const isRefusal = () => told()?.kind === "refused";
+  const approvals = () => told()?.obstacles.filter(isApproval) ?? [];
   const summaries = () => told()?.obstacles.map(({ summary }) => summary) ?? [];
   const read = () => [...summaries(), ...(told()?.notes ?? [])];
   /** What only the user knows is told to the agent, who writes it into the return. */
@@ -109,7 +143,10 @@ export function StepNotes(props: {
                     ? "À régler avant de préparer cette déclaration\u00a0:"
                     : "Les comptes de cette période ne sont plus complets, et ces montants peuvent encore changer\u00a0:"}
                 </p>
-                <For each={state().obstacles}>
+                <Show when={approvals().length > 0}>
+                  <WaitingEntries actions={approvals()} onDone={props.onReady} />
+                </Show>
+                <For each={state().obstacles.filter((action) => !isApproval(action))}>
                   {(action) => <Obstacle action={action} onDone={props.onReady} />}
                 </For>
               </Show>
