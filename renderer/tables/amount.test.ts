@@ -4,7 +4,7 @@ import {
   formatAmount,
   parseTypedAmount,
   parseTypedNumber,
-  parseTypedPrice,
+  parseUndoubted,
 } from "./amount";
 
 test.each([
@@ -51,7 +51,7 @@ test.each([
 });
 
 test("three decimals are thousands of an amount, decimals of a rate, and either of a price", () => {
-  const readings = [parseTypedAmount, parseTypedNumber, parseTypedPrice];
+  const readings = [parseTypedAmount, parseTypedNumber, parseUndoubted];
   expect(readings.map((read) => read("1.085"))).toEqual([1085, 1.085, undefined]);
   expect(readings.map((read) => read("1,085"))).toEqual([1.085, 1.085, 1.085]);
 });

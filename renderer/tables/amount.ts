@@ -62,11 +62,11 @@ export function parseTypedAmount(text: string): number | undefined {
   return parseTypedNumber(thousands.test(plain) ? plain.replaceAll(".", "") : plain);
 }
 
-/** What one piece or litre costs may have three decimals: "2.000" could be either, and is asked about. */
-export const isDoubtfulPrice = (text: string) => /^[1-9]\d{0,2}\.\d{3}$/.test(withoutSigns(text));
+/** Prices, litres and kilometres may have three decimals: "2.000" could be either, and is asked about. */
+export const isDoubtful = (text: string) => /^[1-9]\d{0,2}\.\d{3}$/.test(withoutSigns(text));
 
-export const parseTypedPrice = (text: string) =>
-  isDoubtfulPrice(text) ? undefined : parseTypedAmount(text);
+export const parseUndoubted = (text: string) =>
+  isDoubtful(text) ? undefined : parseTypedAmount(text);
 
 /** What was typed, the way every screen writes an amount; what is none stays as it is. */
 export function asWritten(text: string): string {

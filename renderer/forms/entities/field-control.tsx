@@ -12,7 +12,7 @@ import { expenseWords } from "../schema/expense-words";
 import { annotationValueLabel } from "../schema/labels";
 import { TypedInput } from "../typed-input";
 import type { EntityFieldConfig, SelectOption } from "./entity-config";
-import { hasEntityFieldValue, isAmountField, isPriceField } from "./form-values";
+import { hasEntityFieldValue, isAmountField, mayHaveThousandths } from "./form-values";
 import { KnownText } from "./known-text";
 import { findSelectOption } from "./select-option";
 import { SettingsLink } from "./settings-link";
@@ -155,7 +155,7 @@ const withComma = (number: string) => number.replace(".", ",");
 
 /** An amount shows what was understood of it once it is left. */
 function writtenText(field: EntityFieldConfig, value: unknown): string {
-  const isAmount = field.type === "number" && isAmountField(field) && !isPriceField(field);
+  const isAmount = field.type === "number" && isAmountField(field) && !mayHaveThousandths(field);
   if (typeof value !== "number") return isAmount ? asWritten(textOf(value)) : textOf(value);
   return isAmountField(field) ? formatFigure(value) : withComma(String(value));
 }

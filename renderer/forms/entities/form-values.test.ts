@@ -29,6 +29,7 @@ const fields: readonly EntityFieldConfig[] = [
   { key: "name", label: "Nom", type: "text", required: true },
   { key: "amount", label: "Montant", type: "number" },
   { key: "unit_price", label: "PU HT", type: "number" },
+  { key: "quantity", label: "Qté", type: "number" },
   { key: "day", label: "Date", type: "date" },
   { key: "hint", label: "Aide", type: "text", required: true, submit: false },
   lines,
@@ -49,6 +50,7 @@ test.each<[Record<string, unknown>, string | undefined]>([
   [{ name: "A", lignes: [{ compte: "1" }, {}] }, '"Compte" requis (ligne 2)'],
   [{ name: "A", amount: 0, lignes: two }, undefined],
   [{ name: "A", unit_price: "2.000" }, '"PU HT"\u00a0: écrivez 2000 ou 2,000'],
+  [{ name: "A", quantity: "1.000" }, '"Qté"\u00a0: écrivez 1000 ou 1,000'],
   [{ name: "A", unit_price: 1.085, lignes: two }, undefined],
 ])("%o is told what is wrong with it first", (values, problem) => {
   expect(validateFields(fields, values)?.text).toBe(problem);

@@ -3,10 +3,10 @@ import { counted } from "../../foundation/plural";
 import { type Fields, isRecord, isSame, listOf } from "../../foundation/values";
 import {
   formatFigure,
-  isDoubtfulPrice,
+  isDoubtful,
   parseTypedAmount,
   parseTypedNumber,
-  parseTypedPrice,
+  parseUndoubted,
 } from "../../tables/amount";
 import { formatDisplay } from "../../tables/date-field/days";
 import type { CompanySearchResult } from "../company-search/search";
@@ -69,14 +69,14 @@ export function buildInitialValues(fields: readonly EntityFieldConfig[], record:
 export const isAmountField = ({ isAmount, placeholder }: EntityFieldConfig) =>
   isAmount || placeholder === "0.00";
 
-/** Of one piece or litre: some have more than two decimals. */
-export const isPriceField = ({ key }: Pick<EntityFieldConfig, "key">) =>
-  key === "unit_price" || key === "prix_unitaire";
+/** What one piece or litre costs, how many there are, how far one drove. */
+export const mayHaveThousandths = ({ key }: Pick<EntityFieldConfig, "key">) =>
+  /^(unit_price|prix_unitaire|quantity|quantite|km)$/.test(key);
 
 /** A typed number, as the books take it; nothing for what means none. */
 export function readFigure(field: EntityFieldConfig, value: unknown): number | undefined {
   if (typeof value === "number") return value;
-  if (isPriceField(field)) return parseTypedPrice(String(value));
+  if (mayHaveThousandths(field)) return parseUndoubted(String(value));
   return (isAmountField(field) ? parseTypedAmount : parseTypedNumber)(String(value));
 }
 
@@ -91,7 +91,7 @@ export function isFieldVisible({ visibleWhen }: EntityFieldConfig, values: Field
 export function unreadable(field: EntityFieldConfig, value: unknown): string | undefined {
   if (typeof value !== "string" || !hasEntityFieldValue(value)) return undefined;
   if (field.type === "number" && readFigure(field, value) === undefined) {
-    if (!isDoubtfulPrice(value)) return "nombre invalide";
+    if (!isDoubtful(value)) return "nombre invalide";
     return `écrivez ${value.replace(".", "")} ou ${value.replace(".", ",")}`;
   }
   return field.type === "date" && !readDay(value.slice(0, 10)) ? "date illisible" : undefined;

@@ -8,7 +8,7 @@ import {
   isInUnion,
 } from "../../../platform/accounting/records/third-parties";
 import { type Fields, listOf, sameList } from "../../foundation/values";
-import { parseTypedNumber, parseTypedPrice } from "../../tables/amount";
+import { parseTypedNumber, parseUndoubted } from "../../tables/amount";
 import { hasEntityFieldValue } from "./form-values";
 
 /** A number, what stands for an empty field, or nothing for half a number. */
@@ -59,8 +59,8 @@ function holdToPayment({ lines, charges_vat, usual_vat_rate }: Fields, typed: un
 export function invoiceTotals({ lines, charges_vat, usual_vat_rate }: Fields) {
   const rows = listOf<Fields>(lines).map((row) => ({
     description: "",
-    quantity: read(row.quantity, 1),
-    unit_price: read(row.unit_price, 0, parseTypedPrice),
+    quantity: read(row.quantity, 1, parseUndoubted),
+    unit_price: read(row.unit_price, 0, parseUndoubted),
     vat_rate: rateOf(row.vat_rate, charges_vat, usual_vat_rate),
   }));
   const isRead = (row: (typeof rows)[number]): row is Parameters<typeof totalsOf>[0][number] =>
