@@ -23,9 +23,13 @@ export function companyActions(facts: WorkFacts): Draft[] {
   ];
 }
 
-/** When the first return is due: it rests on all that the books begin with. */
-const firstDueDate = (facts: WorkFacts) =>
-  facts.periods
+/**
+ * When the first return is due: it rests on all that the books begin with. That of a running exercise is a year away,
+ * and nobody brings his papers for that day.
+ */
+const firstDueDate = ({ periods, today }: WorkFacts) =>
+  periods
+    .filter(({ type, end_date }) => type !== "EXERCICE" || end_date < today)
     .flatMap((period) => (period.managed_externally ? [] : (period.due_date ?? [])))
     .sort()[0];
 

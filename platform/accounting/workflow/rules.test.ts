@@ -896,6 +896,16 @@ test("work on a month that somebody else may have declared bears no day of anoth
   expect(told).toMatchObject({ due_date: null });
 });
 
+test("the first papers are due with the return of their month, not with that of a running year", () => {
+  const year = period("2026", { due_date: "2027-05-04" });
+  const april = period("tva-04", { type: "TVA", end_date: "2026-04-30", due_date: "2026-05-24" });
+  const due = [[year], [year, april]].map((periods) => {
+    const { action_plan } = snapshotOf(facts({ periods, accounts: [] }), undefined);
+    return action_plan.quick_actions.find(({ family }) => family === "document.import")?.due_date;
+  });
+  expect(due).toEqual([null, "2026-05-24"]);
+});
+
 test.each([null, "2026-05-05"])(
   "odd balances come before the closing, after which it would be too late (due %s)",
   (due_date) => {
