@@ -901,7 +901,9 @@ test("the first papers are due with the return of their month, not with that of 
   const april = period("tva-04", { type: "TVA", end_date: "2026-04-30", due_date: "2026-05-24" });
   const due = [[year], [year, april]].map((periods) => {
     const { action_plan } = snapshotOf(facts({ periods, accounts: [] }), undefined);
-    return action_plan.quick_actions.find(({ family }) => family === "document.import")?.due_date;
+    const { quick_actions, later } = action_plan;
+    return [...quick_actions, ...later].find(({ family }) => family === "document.import")
+      ?.due_date;
   });
   expect(due).toEqual([null, "2026-05-24"]);
 });
