@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { type Payer, unknownPayer } from "../records/takings";
-import type { OpenMovement, PayablePiece } from "./known";
+import { nothingKnown, type OpenMovement, type PayablePiece } from "./known";
+import { proposalsFor } from "./proposals";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement, own, piece } from "./testing/rent";
 
@@ -18,7 +19,7 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   const paid = (
     amount: number,
     pieces = orders,
-    payer: Partial<Payer> = {},
+    payer: Partial<Payer> = { kept: 0.02 },
     movements: readonly OpenMovement[] = [],
   ) =>
     suggestionsFor(
@@ -74,7 +75,7 @@ test("cards of a web shop are paid out for its oldest invoices in a row, less a 
   });
   // The first one was paid through a wallet, whose statement isn't explained yet.
   const wallet = { ...own, id: "wallet", amount: 52.5, label: "Paiement de Acheteur 0, O-0" };
-  expect(paid(98.1, orders, {}, [wallet])).toMatchObject({
+  expect(paid(98.1, orders, { kept: 0.02 }, [wallet])).toMatchObject({
     state: "sure",
     lines: [{ choice: "O-1" }, { choice: "O-2" }, { amount: "-2,00" }],
   });
@@ -145,4 +146,20 @@ test("an invoice of just this price isn't as likely as four smaller ones with a 
   const paid = { ...movement, amount: 270, label: "VIR CARTEO PAYOUT" };
   const found = suggestionsFor({ pieces }, paid).map(({ lines }) => lines[0]?.choice);
   expect(found).toEqual(["own"]);
+});
+
+test.each<[string, string, number, Partial<Payer>, string]>([
+  ["a service that is new here is asked about", "VIR CARTEO PAYOUT", 88.49, {}, "likely first"],
+  ["it isn't, once that fee was told", "VIR CARTEO PAYOUT", 88.49, { kept: 0.0168 }, "sure"],
+  ["a terminal that never kept any", "REMISE CB DU 06/03", 88.49, { told: "other" }, "doubtful"],
+  ["a fee that is much less than usual", "VIR CARTEO PAYOUT", 89.9, { kept: 0.0168 }, "doubtful"],
+  ["its price to the cent", "REMISE CB DU 06/03", 90, { told: "other" }, "sure"],
+  ["customers of two days, on a terminal's day", "REMISE CB DU 06/03", 150, {}, "doubtful"],
+])("an invoice of nearly the sum of a payout may wait for a transfer: %s", (...row) => {
+  const [, label, amount, known, expected] = row;
+  const pieces = [order("one", "2026-03-02"), order("other", "2026-03-04", 60)];
+  const payer: Payer = { ...unknownPayer, ...known };
+  const paid = { ...movement, operation_date: "2026-03-07", amount, label };
+  const [first] = proposalsFor({ ...nothingKnown, pieces, payer }, paid);
+  expect(`${first?.state}${first?.isFirst ? " first" : ""}`).toBe(expected);
 });

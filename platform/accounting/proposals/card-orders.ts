@@ -1,11 +1,19 @@
-import { namedBy, saysPaidByCard } from "../records/bank-texts";
+import { isOfTerminal, namedBy, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
+import { dayIn } from "../records/till-reports";
 import { isBilled, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
+import {
+  billedFee,
+  feeLine,
+  isItForThese,
+  type Proposal,
+  stateBy,
+  wholePieceLine,
+} from "./proposal";
 
 /** In days: a card is paid out after a week and its weekend at most. */
 const SLOWEST = 10;
@@ -94,6 +102,10 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
   const billed = billedFee(run.fee, open);
+  /** Nearly the price of one that waits for a transfer: nobody has said yet that he keeps a fee. */
+  const isFirstFee = fee > 0 && billed.length === 0 && payer.kept === null;
+  const isFirst = isFirstFee && payer.told === null;
+  const isByChance = isChance(run, likely);
   const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
   const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
   return [
@@ -104,6 +116,7 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
         inEuros(toEuros(add(run.fee, toCents(amount), run.back))),
         run.back > 0 && `Moins ${inEuros(toEuros(run.back))} d’avoirs`,
         fee > 0 && `Moins ${inEuros(fee)} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
+        isFirst && isItForThese,
       ),
       lines: [
         ...[...run.orders, ...run.returned].map(wholePieceLine),
@@ -111,11 +124,27 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
         ...(fee > 0 && billed.length === 0 ? [feeLine(fee)] : []),
       ],
       state: stateBy(
-        isKnown && isOldest && !another,
-        !isKnown || (another !== undefined && (!isOldest || isUnsure)),
+        isKnown && isOldest && !another && !isFirstFee && !isByChance,
+        !isKnown ||
+          isByChance ||
+          (isFirstFee && !isFirst) ||
+          (another !== undefined && (!isOldest || isUnsure)),
       ),
+      isFirst,
     },
   ];
+}
+
+/** Several come to a sum by chance: a terminal's day holds one day's cards, and who keeps a fee keeps it of each sale. */
+function isChance({ orders, fee }: Run<LikelyPiece>, { movement, payer }: Likely): boolean {
+  const { label, operation_date: date } = movement;
+  const isOfDay = isOfTerminal(label) && date !== null && dayIn(label, date) !== undefined;
+  const isOfSeveralDays = new Set(orders.map((one) => one.date)).size > 1;
+  const isExact = orders.length === 1 && fee === 0;
+  const least = (payer.kept ?? 0) / 2;
+  return (
+    (isOfDay && isOfSeveralDays) || (!isExact && fee < least * total(orders.map((one) => one.open)))
+  );
 }
 
 /** All invoices of some days in a row that come to this with a usual fee, the oldest first. */

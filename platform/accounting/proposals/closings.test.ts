@@ -205,6 +205,25 @@ test.each<[string, string, number, string | null, readonly string[], readonly st
   if (found.length === 0) expect(choicesOf(closingsOffered(known, payout))).toEqual(there);
 });
 
+test("who buys in a web shop by transfer pays the month in which he orders, not the till's next week", () => {
+  const closing = { sign: 1, party: "Clients de passage" };
+  const shop = { ...closing, party: "Clients de la boutique en ligne", open: 900 };
+  const pieces = [
+    piece("week", { ...closing, open: 409, date: "2026-03-12", says: "clôture de caisse" }),
+    piece("last", { ...shop, date: "2026-02-28", says: "ventes en ligne 02, carteo" }),
+    piece("month", { ...shop, date: "2026-03-31", says: "ventes en ligne 03, carteo" }),
+  ];
+  const payer: Payer = {
+    ...unknownPayer,
+    told: "takings",
+    last_closing: "ventes en ligne 02, carteo",
+    others: ["carteo payout"],
+  };
+  const paid = { ...movement, amount: 142, label: "VIR YANN PRIOL CDE 1641" };
+  const [first] = suggestionsFor({ pieces, payer }, paid);
+  expect([first?.lines[0]?.choice, first?.state]).toEqual(["month", "likely"]);
+});
+
 test.each([
   ["VIR SGC VANNES GOLFE BORD 118", 961.25, null, ["late", "early"]],
   ["VIR DDFIP DU MORBIHAN MANDAT 2231", 642.8, null, ["early"]],

@@ -4,6 +4,7 @@ import {
   isOfTerminal,
   isRemittance,
   namedBy,
+  saysOrder,
   saysPaidByCard,
   signsOf,
 } from "../records/bank-texts";
@@ -17,7 +18,14 @@ import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { isTakenByTerminal } from "./paid-pieces";
-import { billedFee, feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
+import {
+  billedFee,
+  feeLine,
+  isItForThese,
+  type Proposal,
+  stateBy,
+  wholePieceLine,
+} from "./proposal";
 
 /** "REMISE CB 24/11" */
 export const saysDay = (text: string, date: string | null) =>
@@ -120,6 +128,16 @@ function takenByThen({ movement, pieces, closings }: Likely) {
   );
 }
 
+function countingThen(likely: Likely) {
+  const { movement, payer, closings } = likely;
+  const { label, operation_date: date } = movement;
+  if (meansBy(label, payer) === "cheque") return takenByThen(likely);
+  // Who orders pays at once: no closing of before counts it.
+  return saysOrder(label) && !isOfService(label)
+    ? takenByThen(likely).filter((one) => (one.date ?? "") >= (date ?? ""))
+    : closings;
+}
+
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
   likely: Likely,
@@ -127,7 +145,7 @@ export function proposeClosings(
 ): readonly Proposal[] {
   const { movement, open, payable, payer, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
-  const closings = meansBy(label, payer) === "cheque" ? takenByThen(likely) : likely.closings;
+  const closings = countingThen(likely);
   if (amount <= 0 || !date || isOfOtherTerminal(likely)) return [];
   const paid = toCents(amount);
   const refunded = refundedThatDay(likely, ofDay);
@@ -193,7 +211,7 @@ export function proposeClosings(
           isPart && "Une partie de ce versement",
           fee > 0 &&
             `Moins ${inEuros(toEuros(fee))} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
-          isFirst && "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?",
+          isFirst && isItForThese,
         ),
         lines: [
           ...invoices.map(wholePieceLine),

@@ -131,3 +131,14 @@ test("a customer's excess for one repair is no instalment of the last one", () =
   const stateOf = (pieces: (typeof last)[]) => suggestionsFor({ pieces }, paid)[0]?.state;
   expect([stateOf([last]), stateOf([last, next])]).toEqual(["sure", "doubtful"]);
 });
+
+test("in the first weeks a part of an invoice may be what the balances hold of all customers", () => {
+  const sale = { nature: "FACTURE_CLIENT", sign: 1, party: "Galerie Mistral" } as const;
+  const all = { ...sale, party: "Clients repris à l’ouverture", open: 900, date: "2026-03-01" };
+  const pieces = [piece("new", { ...sale, date: "2026-03-05" }), piece("balances all", all)];
+  const paid = { ...movement, amount: 75, label: "VIR GALERIE MISTRAL" };
+  const states = (["2026-03-01", "2025-11-01"] as const).map(
+    (begun) => suggestionsFor({ begun, pieces }, paid)[0]?.state,
+  );
+  expect(states).toEqual(["doubtful", "likely"]);
+});

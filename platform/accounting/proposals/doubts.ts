@@ -79,7 +79,9 @@ function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: bool
   /** It may be all of what was owed before, or a part of another one. */
   const isPartOfAny =
     isPartial(piece) &&
-    (isFormerLikely || others.some((one) => one.isOfFamily || (one.isNamed && isPartial(one))));
+    (isFormerLikely ||
+      isFormerDebtor(likely) ||
+      others.some((one) => one.isOfFamily || (one.isNamed && isPartial(one))));
   /** A cheque names nobody, and another customer owes this price too. */
   const isOfAnybody =
     piece.isExact &&

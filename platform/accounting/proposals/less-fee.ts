@@ -12,6 +12,7 @@ import { feeLine, type Proposal, stateBy, wholePieceLine } from "./proposal";
 /** Whoever pays by card is not named by the transfer that the service makes of it, less its fee. */
 export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): readonly Proposal[] {
   const { movement, open, payable, payer, isTakings } = likely;
+  const { kept } = payer;
   const most = usualFee(movement.label, payer);
   if (movement.amount <= 0) return [];
   const monthsEnd = endOfMonth(movement.operation_date ?? "9999-12-31");
@@ -38,7 +39,6 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
         (isNamedBy(movement.label, piece.says) ||
           (piece.party !== null && piece.party === sale.party)),
     );
-    const { kept } = payer;
     const differs = (fee: number) => Math.abs(fee / sale.open - (kept ?? 0));
     const [likeliest] = [refunds, []].flatMap((taken) => {
       const back = taken.reduce((sum, one) => sum + toCents(one.open), 0);
@@ -64,6 +64,7 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
     });
     if (!likeliest) return [];
     const { taken, back, fee, bill } = likeliest;
+    const isFirstFee = bill === undefined && kept === null;
     return [
       {
         label: pieceName(sale),
@@ -76,7 +77,7 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
           ...[sale, ...taken].map(wholePieceLine),
           bill ? { ...wholePieceLine(bill), amount: fee } : feeLine(fee),
         ],
-        state: stateBy(bill?.open === fee, bill === undefined && !isTakings && kept === null),
+        state: stateBy(bill?.open === fee, isFirstFee && !(isTakings && isOfTill(sale.party))),
       },
     ];
   });

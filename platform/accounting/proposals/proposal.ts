@@ -28,6 +28,9 @@ export interface Proposal {
  */
 export type ProposalState = "sure" | "likely" | "doubtful" | "last";
 
+/** Said of the first one. */
+export const isItForThese = "Premier versement\u00a0: est-ce bien pour ces ventes\u00a0?";
+
 /** Its owner is asked whether it is so. */
 export const isDoubtful = ({ state }: Pick<Proposal, "state">) =>
   state === "doubtful" || state === "last";

@@ -1,9 +1,15 @@
 import type { Reader } from "../core/database";
 import { type Facts, knownFrom, OPEN_MOVEMENTS_SQL, statementsFor } from "../proposals/facts-sql";
 import { itemsOf } from "../proposals/items";
-import type { Known, Movement, OpenMovement, PayablePiece } from "../proposals/known";
+import {
+  isBilled,
+  type Known,
+  type Movement,
+  type OpenMovement,
+  type PayablePiece,
+} from "../proposals/known";
 import { closingsBeside } from "../proposals/paid-out";
-import { isDoubtful, type Proposal } from "../proposals/proposal";
+import { isDoubtful, type Proposal, type ProposedLine } from "../proposals/proposal";
 import { proposalsFor } from "../proposals/proposals";
 import { unfinishedFor, unfinishedPiecesSql } from "../proposals/unfinished-pieces";
 import { meansOf, signsOf } from "../records/bank-texts";
@@ -114,8 +120,13 @@ export function afterPayments(
 
 /** His next payouts go by the first one, which the agent asks about. */
 function payerAfter(payer: Payer, { lines }: Proposal, pieces: readonly PayablePiece[]): Payer {
-  const closing = pieces.find(({ id, sign }) => sign > 0 && lines.some((one) => one.choice === id));
-  return { ...payer, told: "takings", last_closing: closing?.says ?? null };
+  const sale = pieces.find(({ id, sign }) => sign > 0 && lines.some((one) => one.choice === id));
+  if (sale && isBilled(sale)) {
+    const sumOf = (kind: ProposedLine["kind"]) =>
+      total(lines.filter((one) => one.kind === kind).map(({ amount }) => amount));
+    return { ...payer, told: "other", kept: -sumOf("FEE") / sumOf("PIECE") };
+  }
+  return { ...payer, told: "takings", last_closing: sale?.says ?? null };
 }
 
 export function proposedFor(known: Known, movement: Movement): readonly Proposal[] {

@@ -105,6 +105,9 @@ export const isByCard = (label: string) =>
 /** "VIR M MARTIN PHILIPPE": no service that pays out others' money. */
 export const namesPerson = (label: string) => says(label, /\b(m|mr|mme|mlle|monsieur|madame)\b/);
 
+/** "VIR YANN PRIOL CDE 1641": a customer of a web shop, who pays by transfer. */
+export const saysOrder = (label: string) => says(label, /\b(cdes?|commandes?)\b/);
+
 /** "VIR LE PHARE ACOMPTE 30%" */
 export const saysAdvance = (text: string) => says(text, /\b(acomptes?|arrhes)\b/);
 

@@ -1,4 +1,4 @@
-import { isNamedBy, isOfTerminal, type Means, meansOf, signsOf } from "./bank-texts";
+import { isNamedBy, isOfTerminal, type Means, meansOf, saysOrder, signsOf } from "./bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
 import { add, type Cents, noCents, subtract, toCents, total } from "./money";
 import { isUsualFee, meansBy, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
@@ -129,7 +129,8 @@ export function seriesFor<One extends Pick<TillReport, "says">>(
   // A web shop's report may name the wallet that some of its customers paid by: its cards are still for somebody else.
   const free = unpaid.length > 0 ? unpaid : all.filter((one) => !billed.has(one));
   const nobodys = free.filter((one) => !billed.has(one));
-  const before = saying(last_closing).filter((one) => free.includes(one));
+  // A customer who names his order goes on to buy there, whoever pays out the cards of all others.
+  const before = saying(last_closing).filter((one) => free.includes(one) || saysOrder(label));
   // The next one of those that he paid is still to come.
   const isAwaited = signsOf(last_closing).length > 0 && saying(last_closing).length === 0;
   const unnamed = isAwaited ? [] : [...before, ...(nobodys.length > 0 ? nobodys : free)];
