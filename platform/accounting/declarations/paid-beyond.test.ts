@@ -72,17 +72,18 @@ test("cards that were given to a customer who then paid himself are to be looked
   onTestFinished(() => desk.books.close());
   const document_id = await sale({ date_facture: "03-02" }).tell(desk);
   const paid = await statement(
-    ["03-10", "REMISE CB DU 09/03", 600],
-    ["03-20", "VIR LIBRAIRIE DU PORT", 600],
+    ["03-10", "REMISE CB DU 09/03", 400],
+    ["03-12", "VIR STRIPE PAYMENTS", 400],
+    ["03-20", "VIR LIBRAIRIE DU PORT", 400],
   ).tell(desk);
   for (const txn_id of await openMovements(desk, paid)) {
-    const items = [{ role: "PAYMENT", document_id, amount_eur: 600 }];
+    const items = [{ role: "PAYMENT", document_id, amount_eur: 400 }];
     const group = { txn_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
   }
   await desk.approveAll();
   const { declaration_id, to_check } = await prepareMarch(desk);
-  expect(String(to_check)).toContain("ne dit pas qui a payé REMISE CB DU 09/03. Si");
+  expect(String(to_check)).toContain("qui a payé REMISE CB DU 09/03 et VIR STRIPE PAYMENTS. Si");
   const { named } = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
   expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));
 });

@@ -1,4 +1,4 @@
-import { isRemittance } from "../records/bank-texts";
+import { isOfService, isRemittance } from "../records/bank-texts";
 import { formatDay, yearBefore } from "../records/days";
 import { monthLabel } from "../records/months";
 import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
@@ -253,7 +253,7 @@ function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
   const meant = beyond.flatMap((one) => one.meant ?? []);
   // Cards and cheques that were given to one customer may be another's: his own payment came besides.
   const remitted = beyond.flatMap(({ payments }) =>
-    (payments ?? []).filter(({ name }) => isRemittance(name)),
+    (payments ?? []).filter(({ name }) => isRemittance(name) || isOfService(name)),
   );
   const ofOthers = [
     remitted.length > 0 &&

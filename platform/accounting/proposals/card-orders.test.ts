@@ -163,3 +163,10 @@ test.each<[string, string, number, Partial<Payer>, string]>([
   const [first] = proposalsFor({ ...nothingKnown, pieces, payer }, paid);
   expect(`${first?.state}${first?.isFirst ? " first" : ""}`).toBe(expected);
 });
+
+test("a tenth that a factor holds until the customer has paid comes by no card", () => {
+  const paid = { ...movement, amount: 88.49, label: "VIR CARTEO PAYOUT" };
+  const foundWith = (more: Partial<PayablePiece>) =>
+    suggestionsFor({ pieces: [{ ...order("one", "2026-03-05"), ...more }] }, paid).length;
+  expect([foundWith({ paid: 810 }), foundWith({ paid: 30 })]).toEqual([0, 1]);
+});

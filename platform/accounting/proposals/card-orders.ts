@@ -3,6 +3,7 @@ import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { dayIn } from "../records/till-reports";
+import { isHeldBack } from "./factored";
 import { isBilled, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -60,7 +61,7 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
   const waiting = sales
     // One that is larger waits for somebody else's payment, and the next ones were paid before.
     .filter((one) => toCents(one.open) * (1 - most) - OF_EACH <= sold)
-    .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one))
+    .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one) && !isHeldBack(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
   /** Between them one may wait for a transfer. */
   const paidByCard = waiting.filter(({ says }) => saysPaidByCard(says ?? ""));

@@ -141,4 +141,10 @@ test("in the first weeks a part of an invoice may be what the balances hold of a
     (begun) => suggestionsFor({ begun, pieces }, paid)[0]?.state,
   );
   expect(states).toEqual(["doubtful", "likely"]);
+  // Unless the invoice tells just this part.
+  const says = "Reste à charge 75,00 € payé par carte";
+  const told = [piece("told", { ...sale, says }), piece("balances all", all)];
+  const byCard = { ...paid, label: "REMISE CB DU 09/03" };
+  const [first] = suggestionsFor({ begun: "2026-03-01", pieces: told }, byCard);
+  expect([first?.lines[0]?.choice, first?.state]).toEqual(["told", "likely"]);
 });

@@ -80,7 +80,7 @@ function isOneOfSeveral(piece: LikelyPiece, likely: Likely, isFormerLikely: bool
   const isPartOfAny =
     isPartial(piece) &&
     (isFormerLikely ||
-      isFormerDebtor(likely) ||
+      (piece.isNamed && isFormerDebtor(likely)) ||
       others.some((one) => one.isOfFamily || (one.isNamed && isPartial(one))));
   /** A cheque names nobody, and another customer owes this price too. */
   const isOfAnybody =

@@ -1,7 +1,7 @@
 import { share, subtract, toCents, toEuros, total } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import { saysFactor } from "./category-words";
-import { isBilled, pieceName } from "./known";
+import { isBilled, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { billedFee, byDate, feeLine, type Proposal, wholePieceLine } from "./proposal";
@@ -11,6 +11,10 @@ import { summingUpTo, sumOf } from "./summing-up";
 const FINANCED = [90, 85, 80, 95];
 /** In days: invoices are sold when they are written. */
 const SOON = 31;
+
+/** What is left of it is held by a factor, or by the customer as a guarantee. */
+export const isHeldBack = ({ open, paid }: Pick<PayablePiece, "open" | "paid">) =>
+  FINANCED.some((percent) => Math.abs(toCents(paid) - share(total([open, paid]), percent)) <= 1);
 
 /** A factor pays most of his clients' invoices at once, and the rest when their customers paid him. */
 export function proposeFactored(likely: Likely): readonly Proposal[] {

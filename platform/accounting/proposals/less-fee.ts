@@ -4,6 +4,7 @@ import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
+import { isHeldBack } from "./factored";
 import { type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -23,7 +24,7 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
   const isAhead = (piece: LikelyPiece) =>
     !piece.isBefore && !isOfTill(piece.party) && piece.apart <= 31;
   const sales = (ofDay.length > 0 ? ofDay : payable)
-    .filter((piece) => !piece.isNamed && !piece.is_foreign)
+    .filter((piece) => !piece.isNamed && !piece.is_foreign && !isHeldBack(piece))
     .filter((piece) => piece.isBefore || isLater(piece) || isAhead(piece));
   const against = open.filter(({ sign }) => sign < 0);
   /** Where the bank names nobody, fees are billed by whoever sends no money under his own name. */
