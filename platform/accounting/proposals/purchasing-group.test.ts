@@ -12,11 +12,18 @@ const bills = [
   delivered("other", "Kerdavid", 119.9),
   delivered("last month", "Vernay", 80, { date: "2026-01-30" }),
   delivered("telephone", "Mobilix", 29.99, { category: "telecom" }),
+  delivered("this month", "Sanitaires Réunis", 318, { date: "2026-03-04" }),
 ];
 
 test.each([
   ["all of two suppliers' month, less a credit note", "PRLV GIE ALIZE ACHATS", 708.41, true],
   ["the same, where the bank writes a name alone", "GIE Alizé Achats", 708.41, true],
+  [
+    "the same, where another supplier bears a word of its name",
+    "PRLV ARTISANS REUNIS",
+    708.41,
+    true,
+  ],
   ["only some of a supplier's bills", "PRLV GIE ALIZE ACHATS", 662.3, false],
   ["a transfer, which names who gets it", "VIR GIE ALIZE ACHATS", 708.41, false],
   ["a supplier by name", "PRLV LACAZE", 708.41, false],

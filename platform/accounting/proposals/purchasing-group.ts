@@ -27,7 +27,7 @@ export function ofPurchasingGroup(likely: Likely): readonly Together[] {
   const { label, amount, operation_date: day } = movement;
   const isTakenByName = !isTransfer(label) && !isByCard(label) && !saysCheques(label);
   if (amount >= 0 || !day || !isTakenByName) return [];
-  if (payable.some(({ isNamed, isExact }) => isNamed || isExact)) return [];
+  if (payable.some(({ isExact }) => isExact)) return [];
   const month = addMonths(day, -1).slice(0, 7);
   const delivered = open.filter(
     ({ nature, party, date, category, is_foreign }) =>
@@ -45,7 +45,8 @@ export function ofPurchasingGroup(likely: Likely): readonly Together[] {
   const cents = toCents(moved);
   const found = summingUpTo(suppliers, cents, 1);
   const bills = found?.flatMap(({ own }): readonly LikelyPiece[] => own) ?? [];
-  if (bills.length < 2) return [];
+  // "Centrale des Artisans Réunis" shares a word with "Sanitaires Réunis", who only bills something else.
+  if (bills.length < 2 || bills.some(({ isNamed }) => isNamed)) return [];
   /** Round sums, and those of many suppliers, come to it in several ways. */
   const isChance =
     cents % 100 === 0 ||
