@@ -170,3 +170,14 @@ test("a tenth that a factor holds until the customer has paid comes by no card",
     suggestionsFor({ pieces: [{ ...order("one", "2026-03-05"), ...more }] }, paid).length;
   expect([foundWith({ paid: 810 }), foundWith({ paid: 30 })]).toEqual([0, 1]);
 });
+
+test("a card service that is billed for its fees pays out whole invoices, also two of one day", () => {
+  const days = { old: "2026-02-03", a: "2026-03-08", b: "2026-03-08", next: "2026-03-09" };
+  const pieces = Object.entries(days).map(([id, day]) => order(id, day, id === "old" ? 210 : 40));
+  const payer: Payer = { ...unknownPayer, told: "other" };
+  const paid = (amount: number) =>
+    suggestionsFor({ pieces, payer }, { ...movement, amount, label: "VIR PAYPLUG" })[0]?.lines.map(
+      ({ choice }) => choice,
+    );
+  expect(paid(80)).toEqual(["a", "b"]);
+});

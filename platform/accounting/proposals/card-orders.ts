@@ -1,6 +1,6 @@
 import { isOfTerminal, namedBy, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
-import { isUsualFee, meansBy, usualFee } from "../records/takings";
+import { isUsualFee, meansBy, paysOutInvoices, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { dayIn } from "../records/till-reports";
 import { isHeldBack } from "./factored";
@@ -42,8 +42,10 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
 function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Proposal[] {
   const { movement, movements, open, payer, isTakings } = likely;
   const { label, amount } = movement;
-  // Who kept fees of invoices before pays out no less than who pays out a till.
-  const isKnown = isTakings || payer.kept !== null;
+  // Who paid out invoices before pays out no less than who pays out a till.
+  const isKnown = isTakings || paysOutInvoices(label, payer);
+  // He paid whole ones: what he keeps is billed.
+  const isGross = !isTakings && payer.told === "other" && payer.kept === null;
   if (amount <= 0 || meansBy(label, payer) !== "card" || (!isKnown && payer.told)) return [];
   /** By a transfer of his own, or through a wallet whose statement waits too. */
   const isPaidOtherwise = ({ open, party, number }: PayablePiece) =>
@@ -53,7 +55,7 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
         other.id !== movement.id &&
         namedBy(other.label, { thirdParty: party, number }),
     );
-  const most = usualFee(label, payer);
+  const most = isGross ? 0 : usualFee(label, payer);
   const credits = open.filter(
     (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
