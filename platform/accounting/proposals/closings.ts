@@ -3,10 +3,9 @@ import {
   isOfService,
   isOfTerminal,
   isRemittance,
+  meansOf,
   namedBy,
-  saysOrder,
   saysPaidByCard,
-  signsOf,
 } from "../records/bank-texts";
 import { earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -26,6 +25,7 @@ import {
   stateBy,
   wholePieceLine,
 } from "./proposal";
+import { takenByThen } from "./taken-by-then";
 
 /** "REMISE CB 24/11" */
 export const saysDay = (text: string, date: string | null) =>
@@ -113,31 +113,6 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
     : undefined;
 }
 
-/** No cheque is paid in before it was taken: the week or month that still runs is the last one that may count it. */
-function takenByThen({ movement, pieces, closings }: Likely) {
-  const isLater = ({ date }: LikelyPiece) => (date ?? "") > (movement.operation_date ?? "");
-  const later = pieces.filter((one) => isOfTill(one.party) && isLater(one));
-  /** Of a platform's report nobody knows when the till's own one is written. */
-  const isOfSameTill = (one: LikelyPiece, other: LikelyPiece) => {
-    const [signs, others] = [signsOf(one.says), signsOf(other.says)];
-    return signs.length > 0 ? signs.some((sign) => others.includes(sign)) : others.length === 0;
-  };
-  return closings.filter(
-    (one) =>
-      !later.some((other) => (other.date ?? "") < (one.date ?? "") && isOfSameTill(one, other)),
-  );
-}
-
-function countingThen(likely: Likely) {
-  const { movement, payer, closings } = likely;
-  const { label, operation_date: date } = movement;
-  if (meansBy(label, payer) === "cheque") return takenByThen(likely);
-  // Who orders pays at once: no closing of before counts it.
-  return saysOrder(label) && !isOfService(label)
-    ? takenByThen(likely).filter((one) => (one.date ?? "") >= (date ?? ""))
-    : closings;
-}
-
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
   likely: Likely,
@@ -145,7 +120,7 @@ export function proposeClosings(
 ): readonly Proposal[] {
   const { movement, open, payable, payer, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
-  const closings = countingThen(likely);
+  const closings = takenByThen(likely);
   if (amount <= 0 || !date || isOfOtherTerminal(likely)) return [];
   const paid = toCents(amount);
   const refunded = refundedThatDay(likely, ofDay);
@@ -186,13 +161,14 @@ export function proposeClosings(
   return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
+    const isDoubted = isOthers || isAfterUntold(first, likely);
     const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), paid);
     const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isAll = sold === paid;
     // Customers with an invoice of their own pay by card too, but on another day.
     const isAlone = ofDay.length > 0 || payable.every((one) => !one.isExact || one === first);
-    const isSure = isTakings && isAll && !isOthers && isAlone;
+    const isSure = isTakings && isAll && !isDoubted && isAlone;
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
     const billed = billedFee(fee, kept ? [kept.bill] : open);
@@ -223,12 +199,23 @@ export function proposeClosings(
           ...billed,
           ...(fee > 0 && billed.length === 0 ? [feeLine(toEuros(fee))] : []),
         ],
-        state: stateBy(isSure, isOthers),
+        state: stateBy(isSure, isDoubted),
         isFirst,
       },
     ];
   });
 }
+
+/** Insurers pay what waits the longest: while an earlier payment isn't explained, it may have been for this closing. */
+const isAfterUntold = ({ date }: LikelyPiece, { movement, movements, payer }: Likely) =>
+  meansBy(movement.label, payer) === "insurer" &&
+  movements.some(
+    (one) =>
+      one.amount > 0 &&
+      meansOf(one.label) === "insurer" &&
+      (one.date ?? "") < (movement.operation_date ?? "") &&
+      (one.date ?? "") >= (date ?? ""),
+  );
 
 /** In days: a card that was used since comes with the next payout. */
 const QUICKEST = 3;

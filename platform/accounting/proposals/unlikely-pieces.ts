@@ -7,15 +7,18 @@ import {
   saysWhole,
 } from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
+import { meansBy } from "../records/takings";
 import type { Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
+import { takenByThen } from "./taken-by-then";
 
 /** A piece whose name fits, or nearly its amount, though the movement was rather for one that is missing. */
 export const isUnlikely = (piece: LikelyPiece, likely: Likely) =>
   isOtherPurchase(piece, likely.movement) ||
   isBeside(piece, likely.movement) ||
   isStrangers(piece, likely) ||
+  isOfOtherSales(piece, likely) ||
   isForAnotherMovement(piece, likely);
 
 /**
@@ -64,6 +67,16 @@ const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likel
       amount === piece.sign * piece.open &&
       namedBy(label, { thirdParty: piece.party }) !== undefined,
   );
+
+/**
+ * A closing that comes to it by chance: the bank's terminal tells another day, and insurers pay for some weeks at once
+ * what waits the longest.
+ */
+const isOfOtherSales = (piece: LikelyPiece, likely: Likely) =>
+  isOfTill(piece.party) &&
+  piece.isExact &&
+  (meansBy(likely.movement.label, likely.payer) === "insurer" ||
+    !takenByThen(likely).includes(piece));
 
 /** In days: some pay the rest when they get the goods, whose invoice follows. */
 const BILLED_SOON = 8;

@@ -178,6 +178,7 @@ function accountOf<One extends TillReport>(
   readonly before: readonly One[];
 } {
   const isTerminal = isOfTerminal(label);
+  const paidBy = meansBy(label, payer);
   const first = (isTerminal && dayIn(label, date)) || "";
   const told = closings
     .flatMap((closing) =>
@@ -195,7 +196,7 @@ function accountOf<One extends TillReport>(
   const before = told.filter(({ days }) => days >= (isDaily && !isTerminal ? 1 : 0));
   const within = (border: number) =>
     before.filter(({ days }) => days <= border).map(({ closing }) => closing);
-  const recent = within(isTerminal ? oldestOfTerminal : oldest[meansBy(label, payer)]);
+  const recent = within(isTerminal ? oldestOfTerminal : oldest[paidBy]);
   const due = sumOf(recent) >= 0.9 * amount ? recent : within(oldestOfAll);
   const isRest = ({ open, means }: One) => {
     // Another card service has paid its own part of the day.
@@ -203,9 +204,14 @@ function accountOf<One extends TillReport>(
     const came = sumPaid(payouts);
     const usual = came / payouts.length;
     // Nobody pays out a day in two parts, and a platform that pays a week at once may keep a quarter of it.
-    const isWeek = payouts.length === 1 && meansBy(label, payer) === "card";
+    const isWeek = payouts.length === 1 && paidBy === "card";
     const isSmall = open < usual * (isDaily ? 1 : isWeek ? 0.4 : 0.3);
-    return came > 0 && (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005));
+    // Insurers keep nothing: the next one pays it.
+    return (
+      paidBy !== "insurer" &&
+      came > 0 &&
+      (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005))
+    );
   };
   // That of the running week or month comes after most of its payouts. A week may end in the next month.
   const border = later(endOfMonth(date), addDays(date, 6));
@@ -254,12 +260,14 @@ export function tillReportsFor<One extends TillReport>(
     isUsualFee(feeOf(run), soldIn(run), most) && feeOf(run) >= (soldIn(run) * (kept ?? 0)) / 2;
   // On a Monday those of three days come: what the first one leaves is for the others.
   const isLast = (run: readonly One[]) => beside.every((other) => other > feeOf(run));
-  const whole =
+  const find = () =>
     asBilled ??
     [...all, ...owed.map((one) => [one])].find((run) => feeOf(run) === 0) ??
     (isGross
       ? undefined
       : (all.filter(isLast).find(isOwnFee) ?? runs.filter(isLast).find(isUsual)));
+  // Insurers pay for some weeks at once what waits the longest: that one of them comes to as much is chance.
+  const whole = meansBy(label, payer) === "insurer" ? undefined : find();
   if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
   const left = [...owed, ...rests];
   // His own closing is missing, unless it is still to come.
