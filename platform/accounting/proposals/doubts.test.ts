@@ -96,6 +96,8 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
     [{ id: "old", date: "2026-02-20", party: "Galerie Mistral" }],
     "old",
   ],
+  // Nor does he pay what isn't written yet. Some banks write his name alone.
+  ["GALERIE MISTRAL", 120, [{ id: "next", date: "2026-03-31", party: "Galerie Mistral" }], "?"],
   // He names one of two that he owes since before.
   [
     "VIR GALERIE MISTRAL FA-2026-014",

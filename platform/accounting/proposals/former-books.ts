@@ -179,7 +179,12 @@ export function isAfterFormer(piece: LikelyPiece, { movement, begun }: Likely): 
   if (told && !tellsMonthOf(label, date)) return daysBetween(told, date) > FIRST_WEEK;
   // Wages are paid some days before their slip's.
   const isBill = piece.nature === (amount < 0 ? "FACTURE_FOURNISSEUR" : "FACTURE_CLIENT");
-  return isBill && isTransfer(label) && (!piece.isWritten || tellsBillBeside(label, piece.number));
+  // Some banks write a customer's name alone.
+  return (
+    isBill &&
+    (amount > 0 || isTransfer(label)) &&
+    (!piece.isWritten || tellsBillBeside(label, piece.number))
+  );
 }
 
 /** A bill of now that this may pay, in part or at its own rate. */
