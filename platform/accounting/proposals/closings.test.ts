@@ -320,6 +320,8 @@ test.each([
   [1058.4, "2026-11-18", null, ["shop 1058,40"]],
   [1058.4, "2026-11-16", 5, ["shop 1058,40"]],
   [411.6, "2026-11-05", null, ["shop 411,60"]],
+  // Nothing is left for the shop.
+  [588.9, "2026-11-05", null, ["invoice 600,00", " -11,10"]],
   // Its paper doesn't name the service, and another one pays out cards too.
   [1058.4, "2026-11-05", null, ["invoice 600,00", "shop 458,40"], []],
   [1058.4, "2026-11-05", null, ["shop 1058,40"], ["sumup payments"]],

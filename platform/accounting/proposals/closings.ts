@@ -13,6 +13,7 @@ import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { dayIn, isSamePayer, waysToCount } from "../records/till-reports";
+import { runsFor } from "./card-orders";
 import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -128,7 +129,9 @@ export function proposeClosings(
   const told = open
     .filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31)
     .map((one) => toCents(one.open));
-  const invoices = besideClosings(likely);
+  const paidHere = invoicedHere(likely);
+  if (isForInvoices(likely, paidHere)) return [];
+  const invoices = besideClosings(likely, paidHere);
   const invoiced = total(invoices.map((one) => one.open));
   const share = payer.billed.find(({ name }) => namedBy(label, { thirdParty: name }))?.share ?? 0;
   // What was kept of them isn't what is kept of the closings.
@@ -220,11 +223,8 @@ const isAfterUntold = ({ date }: LikelyPiece, { movement, movements, payer }: Li
 /** In days: a card that was used since comes with the next payout. */
 const QUICKEST = 3;
 
-/**
- * Invoices that were paid through this service, or that its own statement tells among its sales, and what it owed by the
- * former books, as far as this payout can hold them.
- */
-function besideClosings({ movement, payable, payer, company }: Likely) {
+/** Invoices that were paid through this service, or that its own statement tells among its sales, by the time of this payout. */
+function invoicedHere({ movement, payable, payer, company }: Likely) {
   const quickest = Math.max(QUICKEST, payer.delay ?? 0);
   const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
   /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
@@ -235,16 +235,28 @@ function besideClosings({ movement, payable, payer, company }: Likely) {
       saysPaidByCard(says) &&
       !isOfService(says) &&
       !payer.others.some((label) => isOfService(label) || isNamedBy(label, says)));
+  return payable.filter(
+    ({ party, says, apart, isBefore }) =>
+      !isOfTill(party) && isBefore && apart >= quickest && isPaidHere(says ?? ""),
+  );
+}
+
+/** All of these come to a payout with a usual fee: nothing is left of it for a closing. */
+function isForInvoices({ movement, payer }: Likely, invoices: readonly LikelyPiece[]): boolean {
+  const most = usualFee(movement.label, payer);
+  const [run] = runsFor(toCents(movement.amount), invoices, most);
+  return run !== undefined && run.orders.length === invoices.length;
+}
+
+/** Those that this payout can hold, beside what its service owed by the former books. */
+function besideClosings({ movement, payable }: Likely, invoices: readonly LikelyPiece[]) {
   let left = movement.amount;
   return payable.filter((piece) => {
-    const { party, says, open, apart } = piece;
-    const isPaidOut = isPaidHere(says ?? "") && apart >= quickest;
-    const isHeld =
-      !isOfTill(party) &&
-      (isPaidOut || (isFormerDebt(piece) && piece.isNamed)) &&
-      piece.isBefore &&
-      open < left;
-    if (isHeld) left -= open;
+    const isOwed =
+      invoices.includes(piece) ||
+      (isFormerDebt(piece) && piece.isNamed && piece.isBefore && !isOfTill(piece.party));
+    const isHeld = isOwed && piece.open < left;
+    if (isHeld) left -= piece.open;
     return isHeld;
   });
 }
