@@ -181,3 +181,14 @@ test("a card service that is billed for its fees pays out whole invoices, also t
     );
   expect(paid(80)).toEqual(["a", "b"]);
 });
+
+test.each([
+  [88.49, 0.0168, "likely"],
+  [87.73, 0.035, "doubtful"],
+])("%d € leave out an older subscription only for the usual fee: %d", (amount, kept, expected) => {
+  const pieces = [order("monthly", "2026-03-02", 12), order("own", "2026-03-04")];
+  const payer: Payer = { ...unknownPayer, told: "other", kept };
+  const paid = { ...movement, amount, label: "VIR CARTEO PAYOUT" };
+  const [first] = suggestionsFor({ pieces, payer }, paid);
+  expect([first?.lines[0]?.choice, first?.state]).toEqual(["own", expected]);
+});

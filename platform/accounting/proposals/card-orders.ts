@@ -2,7 +2,7 @@ import { isOfTerminal, namedBy, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isUsualFee, meansBy, paysOutInvoices, usualFee } from "../records/takings";
 import { inEuros, inFewWords, joined } from "../records/texts";
-import { dayIn } from "../records/till-reports";
+import { dayIn, isNear } from "../records/till-reports";
 import { isHeldBack } from "./factored";
 import { isBilled, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
@@ -108,7 +108,7 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
   /** Nearly the price of one that waits for a transfer: nobody has said yet that he keeps a fee. */
   const isFirstFee = fee > 0 && billed.length === 0 && payer.kept === null;
   const isFirst = isFirstFee && payer.told === null;
-  const isByChance = isChance(run, likely);
+  const isByChance = isChance(run, isOldest, likely);
   const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
   const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
   return [
@@ -138,16 +138,23 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
   ];
 }
 
-/** Several come to a sum by chance: a terminal's day holds one day's cards, and who keeps a fee keeps it of each sale. */
-function isChance({ orders, fee }: Run<LikelyPiece>, { movement, payer }: Likely): boolean {
+/**
+ * Some come to a sum by chance: a terminal's day holds one day's cards, and who keeps a fee keeps it of each sale. Where
+ * older ones are passed over, it has to be his usual one.
+ */
+function isChance(
+  { orders, fee }: Run<LikelyPiece>,
+  isOldest: boolean,
+  { movement, payer: { kept } }: Likely,
+): boolean {
   const { label, operation_date: date } = movement;
   const isOfDay = isOfTerminal(label) && date !== null && dayIn(label, date) !== undefined;
   const isOfSeveralDays = new Set(orders.map((one) => one.date)).size > 1;
   const isExact = orders.length === 1 && fee === 0;
-  const least = (payer.kept ?? 0) / 2;
-  return (
-    (isOfDay && isOfSeveralDays) || (!isExact && fee < least * total(orders.map((one) => one.open)))
-  );
+  const share = fee / total(orders.map((one) => one.open));
+  const isUsual =
+    kept === null || isExact || (share >= kept / 2 && (isOldest || isNear(share, kept)));
+  return (isOfDay && isOfSeveralDays) || !isUsual;
 }
 
 /** All invoices of some days in a row that come to this with a usual fee, the oldest first. */

@@ -293,7 +293,7 @@ function runLess<One extends TillReport>(
 }
 
 /** Cards of several kinds cost more or less. */
-const isNear = (share: number, kept: number) => Math.abs(share - kept) <= 0.004 + kept * 0.1;
+export const isNear = (share: number, kept: number) => Math.abs(share - kept) <= 0.004 + kept * 0.1;
 
 /** A way to count a payout, by the closings of one series. */
 interface WayToCount<One extends TillReport> extends Omit<Series<One>, "closings"> {
