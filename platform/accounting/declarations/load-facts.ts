@@ -203,13 +203,7 @@ export async function loadFacts(
       billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
       odd_vat: isVatReturn ? await untold(tx, filing, await oddVat(tx, period_id)) : [],
-      paid_beyond: isVatReturn
-        ? await untold(
-            tx,
-            filing,
-            (await paidBeyond(tx, end_date)).filter(({ is_awaited }) => !is_awaited),
-          )
-        : [],
+      paid_beyond: isVatReturn ? await untold(tx, filing, await paidBeyond(tx, end_date)) : [],
       declared_twice: isVatReturn ? await declaredTwice(tx, period_id) : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,

@@ -1,4 +1,5 @@
 import type { OddVat } from "./odd-vat";
+import { otherCauses } from "./paid-beyond-remark";
 import { inAll, namesOf, type Remark } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { untoldDepositsMean } from "./untold-deposits";
@@ -65,10 +66,16 @@ const words = {
   },
 } as const satisfies Record<OddVat["sign"], { readonly title: string; readonly way: string }>;
 
-export const oddVatRemarks = ({ odd_vat }: ReturnFacts): readonly Remark[] =>
+export const oddVatRemarks = ({ odd_vat, paid_beyond }: ReturnFacts): readonly Remark[] =>
   Object.entries(words).map(([sign, { title, way }]) => {
     const own = odd_vat.filter((one) => one.sign === sign);
-    return own.length > 0 && `${title}\u00a0: ${sumsOf(own)} (${namesOf(own)}). ${way}`;
+    const surplus = paid_beyond.filter(
+      ({ party, is_awaited }) => is_awaited && party && own.some((one) => one.party === party),
+    );
+    return (
+      own.length > 0 &&
+      `${title}\u00a0: ${sumsOf(own)} (${namesOf(own)}). ${way}${otherCauses(surplus)}`
+    );
   });
 
 function sumsOf(found: readonly OddVat[]): string {

@@ -18,6 +18,8 @@ export interface OddVat extends Sign {
   readonly sign: keyof typeof signs | "countedInvoices";
   /** Below zero where both directions count, and this was paid by the company. */
   readonly amount: number;
+  /** Whose it is, where that leads to another piece. */
+  readonly party?: string | null;
 }
 
 const pieceName = `coalesce(
@@ -163,7 +165,7 @@ const signs = {
         WHERE source_doc_id = document.id AND account_code ~ '^445[^8]') <> 0`,
   // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
   paidWithAnother: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount
+    SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount, party.id AS party
     FROM ${paidWithAnother} LEFT JOIN third_party party ON party.id = document.third_party_id
     WHERE period.id = $1 AND part > 0 AND ${hasWaitingVat("document.id")}
     ORDER BY document.doc_date, document.id`,

@@ -67,23 +67,40 @@ test("what one customer seems to have paid twice may be another one's, who still
   expect(String(to_check)).toContain("la même somme reste due par d’autres (Fanny Ortega F-2)");
 });
 
-test("cards that were given to a customer who then paid himself are to be looked at first", async () => {
-  const desk = await openBookkeeping();
-  onTestFinished(() => desk.books.close());
-  const document_id = await sale({ date_facture: "03-02" }).tell(desk);
-  const paid = await statement(
-    ["03-10", "REMISE CB DU 09/03", 400],
-    ["03-12", "VIR STRIPE PAYMENTS", 400],
-    ["03-20", "VIR LIBRAIRIE DU PORT", 400],
-  ).tell(desk);
-  for (const txn_id of await openMovements(desk, paid)) {
-    const items = [{ role: "PAYMENT", document_id, amount_eur: 400 }];
-    const group = { txn_id, items, justification: "Relevé" };
-    await desk.done("reconciliation_action", "CREATE_GROUP", group);
-  }
-  await desk.approveAll();
-  const { declaration_id, to_check } = await prepareMarch(desk);
-  expect(String(to_check)).toContain("qui a payé REMISE CB DU 09/03 et VIR STRIPE PAYMENTS. Si");
-  const { named } = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
-  expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));
-});
+test.each([
+  ["Des clients ont payé 600", false],
+  ["Factures encore dues", true],
+])(
+  "%s: cards that were given to a customer who paid himself are to be looked at first",
+  async (told, owesNext) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const document_id = await sale({ date_facture: "03-02" }).tell(desk);
+    if (owesNext) {
+      const next = { date_facture: "03-03", date_echeance: "03-25", numero_facture: "F-2" };
+      await sale({ ...next, accounting_category: "prestation_services" }).tell(desk);
+    }
+    const paid = await statement(
+      ["03-10", "REMISE CB DU 09/03", 400],
+      ["03-12", "VIR STRIPE PAYMENTS", 400],
+      ["03-20", "VIR LIBRAIRIE DU PORT", 400],
+    ).tell(desk);
+    for (const txn_id of await openMovements(desk, paid)) {
+      const items = [{ role: "PAYMENT", document_id, amount_eur: 400 }];
+      const group = { txn_id, items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    await desk.approveAll();
+    const { declaration_id, to_check } = await prepareMarch(desk);
+    const [remark, ...others] = (to_check as string[]).filter((one) =>
+      /^(Des clients|Factures)/.test(one),
+    );
+    expect(others).toEqual([]);
+    expect(remark?.startsWith(told)).toBe(true);
+    expect(remark).toContain(
+      "a banque ne dit pas qui a payé REMISE CB DU 09/03 et VIR STRIPE PAYMENTS. Si",
+    );
+    const { named } = await desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
+    expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));
+  },
+);

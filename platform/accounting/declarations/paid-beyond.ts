@@ -10,8 +10,9 @@ export interface PaidBeyond extends Sign {
   /** As much is still to come since the former books: from him, from nobody who is named, or by card. */
   readonly may_be_former: boolean;
   readonly is_till: boolean;
-  /** Other invoices of that client wait for as much. */
+  /** Other invoices of that client wait for as much: these are named instead. */
   readonly is_awaited: boolean;
+  readonly party: string | null;
   /** Another customer's invoice that waits for just this sum, or for a card service's fee more. */
   readonly meant: Named | null;
   /** What paid it, where that was more than one movement. */
@@ -56,7 +57,7 @@ const unpaidSince = (until: string) => `
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<PaidBeyond>(
     `SELECT 'paidBeyond' AS sign, concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name,
-       over.id AS doc_id, over.amount, is_till,
+       over.id AS doc_id, over.amount, is_till, party.id AS party,
        CASE WHEN is_till AND over.amount < document.amount / 10 THEN party.id END AS habit,
        NOT is_till AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
          <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_awaited,

@@ -1,4 +1,3 @@
-import { isOfService, isRemittance } from "../records/bank-texts";
 import { formatDay, yearBefore } from "../records/days";
 import { monthLabel } from "../records/months";
 import { asksImports, asksVehicleTax, vehicleTaxLines } from "./amounts-to-tell";
@@ -6,6 +5,7 @@ import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
 import { oddVatRemarks } from "./odd-vat-remarks";
+import { paidBeyondRemark } from "./paid-beyond-remark";
 import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -72,7 +72,7 @@ function ofAnyPeriod(
     soldWithoutInvoice(facts),
     rentsInFranchise(facts),
     receivedByMistake(facts),
-    paidBeyond(facts),
+    paidBeyondRemark(facts),
     misplacedPayouts(facts),
     soldTwice(facts),
     declaredTwice(facts),
@@ -236,35 +236,6 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
   return (
     waiting > 0 &&
     `${euros(waiting)} reçus par erreur ne sont pas rendus\u00a0: s’il s’agit de ventes, établissez leurs factures avant de déposer.`
-  );
-}
-
-/** All but the first begin one. */
-const inSentences = ([first, ...others]: readonly string[]) =>
-  [first, ...others.map((one) => one.charAt(0).toUpperCase() + one.slice(1))].join(" ");
-
-/** The payment of a next invoice came before it, and was told for the last one. */
-function paidBeyond({ paid_beyond }: ReturnFacts): Remark {
-  const beyond = paid_beyond.filter(({ is_till }) => !is_till);
-  const sum = inAll(beyond.map(({ amount }) => amount));
-  const ofBefore = beyond.some(({ may_be_former }) => may_be_former)
-    ? " Si elle règle une vente d’avant la reprise de vos comptes, rapprochez-la plutôt de l’ancien solde, ou par «\u00a0Sans pièce\u00a0» («\u00a0Vente ou achat d’avant\u00a0», «\u00a0Valeurs à l’encaissement\u00a0» pour des cartes)."
-    : "";
-  const meant = beyond.flatMap((one) => one.meant ?? []);
-  // Cards and cheques that were given to one customer may be another's: his own payment came besides.
-  const remitted = beyond.flatMap(({ payments }) =>
-    (payments ?? []).filter(({ name }) => isRemittance(name) || isOfService(name)),
-  );
-  const ofOthers = [
-    remitted.length > 0 &&
-      `la banque ne dit pas qui a payé ${namesOf(remitted)}. Si c’étaient d’autres clients, corrigez d’abord ce rapprochement.`,
-    meant.length > 0 &&
-      `la même somme reste due par d’autres (${namesOf(meant)}). Si elle vient d’eux, rapprochez-la de leur facture.`,
-    "s’il s’agit d’une autre vente, sa TVA peut manquer ici.",
-  ].flatMap((one) => one || []);
-  return (
-    beyond.length > 0 &&
-    `Des clients ont payé ${sum} de plus que leurs factures (${namesOf(beyond)})\u00a0: ${inSentences(ofOthers)} Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
   );
 }
 
