@@ -58,7 +58,10 @@ test.each<[string, Payer["told"], readonly Suggestion[], readonly string[]]>([
   expect(onTake).toHaveBeenCalledWith(closings[0]);
 });
 
-test("money that a partner lends is told by one click", async () => {
+test.each([
+  ["a partner lends", "versement_cca", { hasPartners: true }],
+  ["the former books counted", "avant_reprise", { hasPartners: false, soldBefore: {} }],
+])("money that %s is told by one click", async (_, choice, known) => {
   const onTake = vi.fn();
   show(() => (
     <DialogProvider>
@@ -69,12 +72,12 @@ test("money that a partner lends is told by one click", async () => {
         paidBefore={[]}
         vatRate={0}
         lastInvoices={{ usual: null, of_month: null }}
-        hasPartners
+        {...known}
         onTake={onTake}
       />
     </DialogProvider>
   ));
   await page.getByRole("button", { name: "Ajouter" }).click();
-  const lines = [{ kind: "DIRECT", choice: "versement_cca", amount: "1084,60" }];
+  const lines = [{ kind: "DIRECT", choice, amount: "1084,60" }];
   expect(onTake).toHaveBeenCalledWith(expect.objectContaining({ lines }));
 });

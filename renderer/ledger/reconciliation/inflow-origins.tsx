@@ -36,6 +36,8 @@ export function InflowOrigins(props: {
   readonly lastInvoices: LastInvoices | undefined;
   /** Partners lend to their company, also those who don't manage it. */
   readonly hasPartners: boolean;
+  /** What customers of before are told as, while they still pay. */
+  readonly soldBefore?: { readonly meaning?: string | undefined } | undefined;
   readonly onTake: (closings: Suggestion) => void;
 }) {
   const dialog = useDialog();
@@ -146,6 +148,19 @@ export function InflowOrigins(props: {
       </Show>
       <Show when={isCustomer()} fallback={(mayBeCustomer() || isTerminal) && <Customer />}>
         <Sales />
+      </Show>
+      <Show when={props.soldBefore}>
+        {(category) => (
+          <Found
+            text="D'une vente d'avant la reprise de vos comptes"
+            suggestion={suggestionOf({
+              label: "Vente d'avant",
+              description: category().meaning ?? "",
+              lines: wholeLine("DIRECT", "avant_reprise", movement),
+              state: "likely",
+            })}
+          />
+        )}
       </Show>
       <Show when={props.hasPartners && !isRemittance(movement.label)}>
         <Found

@@ -60,6 +60,8 @@ export function MovementDialog(props: {
   const isUnexplained = () => suggestions()?.every(isDoubtful) ?? false;
   const isWaiting = () =>
     known.choosable().movements?.some(({ id, waits }) => id === movement.id && waits) ?? false;
+  const isFormerAbove = () =>
+    suggestions()?.some(({ lines }) => lines.some(({ choice }) => choice === "avant_reprise"));
   const isBelow = ({ state }: Suggestion) => state === "last" && isUnexplained();
 
   const settle = createSettling({
@@ -112,6 +114,7 @@ export function MovementDialog(props: {
               group={group()}
               isUnexplained={isUnexplained()}
               isWaiting={isWaiting()}
+              isFormerAbove={isFormerAbove()}
               payer={known.all()?.payer}
               netClosing={known.all()?.netClosing}
               closings={closings()}

@@ -45,6 +45,8 @@ export function MovementRemarks(props: {
   readonly isUnexplained: boolean;
   /** Somebody left it until its piece comes. */
   readonly isWaiting: boolean;
+  /** That it was counted in the former books is proposed already. */
+  readonly isFormerAbove: boolean | undefined;
   readonly payer: Payer | undefined;
   readonly netClosing: NetClosing | undefined;
   readonly closings: readonly Suggestion[] | "above" | undefined;
@@ -115,11 +117,12 @@ export function MovementRemarks(props: {
     const named = found.find(({ says }) => isNamedBy(movement.label, says));
     return (named ?? (props.closings?.length === 0 ? found[0] : undefined))?.name;
   };
+  const categoryOf = (name: string) =>
+    kindOf(props.kinds, { kind: "DIRECT" })?.choices?.find(({ value }) => value === name);
+  const soldBefore = () =>
+    books.value()?.[0]?.are_new && !props.isFormerAbove ? categoryOf("avant_reprise") : undefined;
   /** Nobody else has capital paid in. */
-  const hasPartners = () =>
-    kindOf(props.kinds, { kind: "DIRECT" })?.choices?.some(
-      ({ value }) => value === "apport_associe",
-    ) === true;
+  const hasPartners = () => categoryOf("apport_associe") !== undefined;
   /** Several, of customers whom the bank doesn't name. */
   const mayBeOrders = () =>
     (props.pieces ?? []).filter(
@@ -178,6 +181,7 @@ export function MovementRemarks(props: {
             vatRate={books.value()?.[0]?.vat_rate}
             lastInvoices={lastInvoices.value()?.[0]}
             hasPartners={hasPartners()}
+            soldBefore={soldBefore()}
             onTake={props.onTake}
           />
         </Match>

@@ -78,6 +78,9 @@ export const booksSql = (day: string) => sql<{
   readonly vat_rate: number;
   readonly has_loan_table: boolean;
   readonly sells_vouchers: boolean;
+  /** Somebody else kept the books until then, and his last customers still pay. */
+  readonly are_new: boolean;
 }>`SELECT CASE WHEN charges_vat('${day}') THEN usual_vat_rate()::float8 ELSE 0 END AS vat_rate,
     EXISTS (SELECT FROM commitment WHERE type = 'LOAN' AND source_doc_id IS NOT NULL) AS has_loan_table,
-    EXISTS (SELECT FROM journal_entry_line WHERE account_code LIKE '4197%') AS sells_vouchers`;
+    EXISTS (SELECT FROM journal_entry_line WHERE account_code LIKE '4197%') AS sells_vouchers,
+    coalesce('${day}' < taken_over_on() + 92, false) AS are_new`;
