@@ -71,6 +71,10 @@ function WaitingEntries(props: {
       <Show when={wayOfAll(props.actions, database, approval)}>
         {(way) => <WayButton way={thenGoOn(way(), props)} />}
       </Show>
+      {/* Approved, they are final. */}
+      <WorkflowActionIssueExampleList
+        examples={props.actions.flatMap(collectWorkflowActionIssueExamples)}
+      />
     </>
   );
 }
