@@ -25,7 +25,7 @@ import {
   leaveToTill,
   recountInvoices,
 } from "./count-once";
-import { replaceSlip, settleAsReceipt } from "./doubled-receipt";
+import { settleAsReceipt, takeItsPlace } from "./doubled-receipt";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
 
@@ -49,7 +49,7 @@ export const countLater = (tx: Transaction, { id, read }: Piece, answer: string)
 export const doubleAnswers = {
   duplicate_suspect: async (call, id, resolution, remember) => {
     const { action } = Object(resolution);
-    if (action === "replace") return settledBy(replaceSlip, call, id);
+    if (action === "replace") return settledBy(takeItsPlace, call, id);
     if (action === "reject") await settleAsReceipt(call, id);
     await keepOrReject("Doublon")(call, id, resolution, remember);
   },

@@ -7,6 +7,7 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { settleOutside } from "../reconciliation/settle-piece";
 import { toEuros } from "../records/money";
+import { rejectPiece } from "./reject-piece";
 
 const outside = { manager_personal_455: "PERSO", company_cash_530: "CASH" } as const;
 
@@ -51,11 +52,12 @@ export async function settleAsReceipt(call: ChangeCall, id: string): Promise<voi
   if (receipt && twin) await passSettlement(call, receipt, twin);
 }
 
-/** Takes back a card's slip that was approved before its bill came: this one counts, and tells the VAT. */
-export async function replaceSlip(call: ChangeCall, bill: Piece): Promise<void> {
+/** Takes back a quote, or a card's slip that was approved before its bill came: this one counts, and tells the VAT. */
+export async function takeItsPlace(call: ChangeCall, bill: Piece): Promise<void> {
   const [twin] = await findTwins(call.tx, bill);
-  const [slip] = twin?.isBookedSlip ? await loadPieces(call.tx, [twin.id]) : [];
-  if (!slip) throw changedMeanwhile("Cette pièce a");
-  await passSettlement(call, slip, bill);
-  await reverseDocument(call, slip.id, undefined);
+  const [former] = twin?.givesWay ? await loadPieces(call.tx, [twin.id]) : [];
+  if (!former) throw changedMeanwhile("Cette pièce a");
+  await passSettlement(call, former, bill);
+  if (former.stage === "done") await reverseDocument(call, former.id, undefined);
+  else await rejectPiece(call, former.id, "Devis");
 }

@@ -19,7 +19,8 @@ const reject = { value: "reject", label: "Écarter celle-ci" };
 const replace = { value: "replace", label: "Compter celle-ci à sa place, avec sa TVA" };
 
 /** What the bank pays apart comes back once its statement is there; nothing would tell so of other payments. */
-function isLikelySame(facts: Facts, { date, namedAs, isBill }: Twin): boolean {
+function isLikelySame(facts: Facts, { date, namedAs, isBill, quote }: Twin): boolean {
+  if (quote) return true;
   if (facts.kind !== "invoice") return facts.kind === "tax_notice" || facts.date === date;
   if (isBill) return !namedAs;
   return namedAs != null || facts.number !== undefined || isBankToTell(facts);
@@ -31,7 +32,7 @@ export function duplicateQuestion({ nature, facts }: Piece, twins: readonly Twin
   const isOtherKind = twin.nature !== nature && twin.date !== null;
   const isLikely = isOtherKind || isLikelySame(facts, twin);
   const { aside } = twin;
-  const same = twin.isBookedSlip ? replace : reject;
+  const same = twin.givesWay ? replace : reject;
   // Who bought the same several times in a day says so once.
   const together = twins.filter((one) =>
     aside || twin.nature === nature
@@ -70,7 +71,12 @@ function besideReceipt({ kind }: Facts, { nature, date, namedAs }: Twin): string
   return `${other}${name} du ${formatDay(date ?? "")}, du même montant, compte déjà. ${question}\u00a0?`;
 }
 
-function likeness({ kind, date }: Facts, { namedAs, isBill, date: other }: Twin): string {
+function likeness({ kind, date }: Facts, { namedAs, isBill, quote, date: other }: Twin): string {
+  if (quote) {
+    return quote === "other"
+      ? `Un devis du ${formatDay(other ?? "")}, du même montant, compte déjà comme une facture. Est-ce celui de cette facture\u00a0?`
+      : `La facture du ${formatDay(other ?? "")}, du même montant, compte déjà. Cette pièce en est-elle le devis\u00a0?`;
+  }
   if (isBill) {
     const name = namedAs ? ` de «\u00a0${namedAs}\u00a0»` : "";
     return `Un ticket${name} du même jour, du même montant, compte déjà avec sa TVA. Celui-ci est-il le reçu de la carte\u00a0?`;

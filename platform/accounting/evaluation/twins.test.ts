@@ -108,6 +108,33 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     false,
   ],
   [
+    "a quote that was read as a bill, and its bill",
+    ["FACTURE_FOURNISSEUR", () => bill("02-02", 23.07, "DEV-2026-014")],
+    ["FACTURE_FOURNISSEUR", () => bill("03-20", 23.07, "F-85")],
+    true,
+  ],
+  [
+    "a bill, and the quote that it names",
+    [
+      "FACTURE_FOURNISSEUR",
+      () => ({ ...bill("03-21", 24.11, "F-86"), description: "Étagères, votre devis n° 2026-015" }),
+    ],
+    ["FACTURE_FOURNISSEUR", () => bill("02-03", 24.11, "2026-015")],
+    true,
+  ],
+  [
+    "the two halves of one quote",
+    [
+      "FACTURE_FOURNISSEUR",
+      () => ({ ...bill("02-20", 25.13, "F-87"), description: "Première moitié, devis D-16" }),
+    ],
+    [
+      "FACTURE_FOURNISSEUR",
+      () => ({ ...bill("03-22", 25.13, "F-88"), description: "Seconde moitié, devis D-16" }),
+    ],
+    false,
+  ],
+  [
     "a number read with a word before it",
     ["FACTURE_FOURNISSEUR", () => bill("03-08", 17, "F-118")],
     ["FACTURE_FOURNISSEUR", () => bill("03-08", 17, "N° F-118")],
@@ -257,6 +284,36 @@ test.each([["bank"], ["manager_personal_455"]])(
     expect((await desk.entriesOf(document_id))[0]?.lines?.[1]).toMatch("44566");
     const left = "SELECT left_to_pay FROM v_open_doc_balance WHERE id = $1";
     expect(await desk.books.rows(left, [document_id])).toEqual([{ left_to_pay: 0 }]);
+  },
+);
+
+test.each(["waits", "was approved"])(
+  "a quote that %s as if it were a bill gives way to its bill, with its VAT",
+  async (state) => {
+    const price = state === "waits" ? 4000 : 4100;
+    const goods = (day: string, number: string) => ({
+      ...bill(day, 0, number),
+      accounting_category: "achat_marchandises",
+      montants: taxed(price),
+    });
+    const quote = await desk.bring("FACTURE_FOURNISSEUR", goods("04-02", `D-${price}`));
+    if (state === "was approved") {
+      await desk.skipPayment(quote);
+      await desk.approve(quote);
+    }
+    const invoice = await desk.bring("FACTURE_FOURNISSEUR", goods("04-20", `F-${price}`));
+    const [asked] = await desk.questionsOf(invoice);
+    expect(asked?.description).toMatch("Est-ce celui de cette facture");
+    await answer(invoice, "duplicate_suspect", asked?.resolution_schema?.choices?.[0]?.value ?? "");
+    await desk.skipPayment(invoice);
+    await desk.approveAll();
+    const deducted = await desk.books.rows(
+      `SELECT sum(debit - credit) AS vat FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code LIKE '44566%' AND debit + credit = $1`,
+      [price / 5],
+    );
+    expect(deducted).toEqual([{ vat: price / 5 }]);
+    expect(await desk.stageOf(invoice)).toBe("done");
   },
 );
 

@@ -23,8 +23,10 @@ export interface Twin {
   readonly namedAs?: string | null;
   /** It tells the VAT of what a card's slip paid. */
   readonly isBill?: boolean;
-  /** A card's slip that was approved before its bill came: the VAT is on that one alone. */
-  readonly isBookedSlip?: boolean;
+  /** It is a quote, or a card's slip that was approved before its bill came: that one counts in its place. */
+  readonly givesWay?: boolean;
+  /** Which of the two is the quote of the other one. */
+  readonly quote?: "own" | "other" | null;
   /** It counts for this one, which says the same and was put aside. */
   readonly aside?: string;
   readonly isSameNumber?: boolean;
@@ -69,7 +71,7 @@ const isSlipOf = (slip: string, bill: string) => `(is_slip(${slip}) AND ${bearsV
     WHERE doc_id = ${bill}.id AND value_date NOT BETWEEN ${slip}.doc_date - 3 AND ${slip}.doc_date + 10))`;
 
 const isBookedSlip = `(other.stage = 'done' AND is_slip(other) AND ${bearsVat("mine")}
-  AND charges_vat(mine.doc_date)) AS "isBookedSlip"`;
+  AND charges_vat(mine.doc_date))`;
 
 /** Natures of the pieces that may tell of the same. */
 function comparable({ nature, facts }: Piece): readonly Nature[] {
@@ -97,6 +99,20 @@ const numberOf = (piece: string) =>
 
 const bearsSameNumber = `(other.third_party_id = mine.third_party_id
   AND ${numberOf("other")} = ${numberOf("mine")}) IS TRUE`;
+
+const saysQuote = (
+  piece: string,
+) => `(${piece}.metadata->>'invoice_number' ~* '^(devis|pro.?forma|(d|dev?|pf)[-_/ ]?\\d)'
+  OR ${piece}.label ~* '^(devis|pro.?forma)') IS TRUE`;
+
+/** In SQL: a quote that was read as a bill says so itself, or its bill names it ("selon devis n° 2026-014"). */
+const isQuoteOf = (quote: string, bill: string) => `(
+  ${quote}.nature = ${bill}.nature AND ${bill}.nature IN ('FACTURE_FOURNISSEUR', 'FACTURE_CLIENT')
+  AND ${bill}.doc_date - ${quote}.doc_date BETWEEN 0 AND 180
+  AND (${saysQuote(quote)} AND NOT ${saysQuote(bill)} OR length(${numberOf(quote)}) >= 3 AND EXISTS (
+    SELECT FROM source_file WHERE id = ${bill}.source_file_id
+      AND ${plainNumber("(extract_json - 'numero_facture')::text")}
+        ~ ('(devis|proforma)(n|no|num|numero)?' || ${numberOf(quote)}))))`;
 
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
@@ -135,7 +151,7 @@ const maybePaid = (twins: readonly Twin[]): readonly Twin[] =>
  * of a customer or a contract comes each month, or on more of them.
  */
 function likelyOne(alike: readonly Twin[], { date: own }: Facts): readonly Twin[] {
-  const slips = alike.filter((one) => (one.isBill || one.isBookedSlip) && one.date === own);
+  const slips = alike.filter((one) => (one.isBill || one.givesWay) && one.date === own);
   const same = alike.filter(({ isSameNumber }) => isSameNumber);
   const [date, another] = new Set(same.map((one) => one.date));
   const isOfSeries =
@@ -175,7 +191,8 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
   const find = (condition: string, ...values: readonly unknown[]) =>
     tx.all<Twin>(
       `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
-         ${isBookedSlip}, ${bearsSameNumber} AS "isSameNumber",
+         ${isBookedSlip} OR ${isQuoteOf("other", "mine")} AS "givesWay", ${bearsSameNumber} AS "isSameNumber",
+         CASE WHEN ${isQuoteOf("other", "mine")} THEN 'other' WHEN ${isQuoteOf("mine", "other")} THEN 'own' END AS quote,
          CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
        FROM document other JOIN document mine ON mine.id = $1
        LEFT JOIN third_party party ON party.id = other.third_party_id
@@ -203,7 +220,8 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
              OR other.nature <> mine.nature
                AND (abs(other.doc_date - $6::date) <= ${daysApart} OR ${isOfMonth})
-             OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")})
+             OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")}
+             OR ${isQuoteOf("mine", "other")} OR ${isQuoteOf("other", "mine")})
            -- Shops have a name over their door, and another one in the register.
            OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
            OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)})
@@ -265,7 +283,7 @@ const countedFor = `
 /** "Maison Outillo" on the receipt is "OUTILLO DISTRIBUTION SAS" on its invoice: names are compared by their words. */
 const otherNames = `
   SELECT other.id, other.nature, other.doc_date AS date, party.name AS "namedAs", own.name AS own,
-    ${isBookedSlip}
+    ${isBookedSlip} AS "givesWay"
   FROM document mine JOIN third_party own ON own.id = mine.third_party_id
   JOIN document other ON ${hasSameAmount("other", "mine")} AND other.nature <> mine.nature
     AND other.nature = ANY ($2) AND abs(other.doc_date - mine.doc_date) <= ${daysApart}
