@@ -1,4 +1,4 @@
-import { isOfService, isRemittance } from "../records/bank-texts";
+import { isOfService, isOfTreasury, isRemittance, saysCheques } from "../records/bank-texts";
 import type { PaidBeyond } from "./paid-beyond";
 import { inAll, namesOf, type Remark } from "./remark";
 import type { ReturnFacts } from "./return-facts";
@@ -7,10 +7,12 @@ import type { ReturnFacts } from "./return-facts";
 const inSentences = ([first, ...others]: readonly string[]) =>
   [first, ...others.map((one) => one.charAt(0).toUpperCase() + one.slice(1))].join(" ");
 
+const namesNobody = [isRemittance, isOfService, isOfTreasury, saysCheques];
+
 /** Cards and cheques that were given to one customer may be another's: his own payment came besides. */
 function ofUnnamed(beyond: readonly PaidBeyond[]): readonly string[] {
   const unnamed = beyond.flatMap(({ payments }) =>
-    (payments ?? []).filter(({ name }) => isRemittance(name) || isOfService(name)),
+    (payments ?? []).filter(({ name }) => namesNobody.some((says) => says(name))),
   );
   return unnamed.length > 0
     ? [

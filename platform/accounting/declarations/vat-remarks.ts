@@ -245,7 +245,7 @@ function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
-    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, ou les versements d’un autre jour. Vérifiez alors leur rapprochement.`
+    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, un remboursement que la banque reprend ensuite, ou les versements d’un autre jour. Dans ce dernier cas, vérifiez leur rapprochement.`
   );
 }
 

@@ -178,6 +178,12 @@ export const saysNoticed = (text: string) =>
 export const saysClaim = (text: string) =>
   receivedWords.indemnite_assurance?.test(plainWords(text)) === true;
 
+/** "VIR DDFIP 29 REMB CRÉDIT TVA" is for no invoice of a school or a town. */
+export const saysTaxBack = (text: string) =>
+  ["remboursement_tva", "prelevement_obligatoire"].some((category) =>
+    receivedWords[category]?.test(bankWords(text)),
+  );
+
 /** He buys invoices, and pays them before their customers do. */
 export const saysFactor = (text: string) => eitherWay.affacturage?.test(plainWords(text)) === true;
 

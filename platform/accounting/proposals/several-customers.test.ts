@@ -41,6 +41,13 @@ test("of many open invoices, which don't say when they are due, some come to any
   expect([some, [...some, ...others]].map(stateOf)).toEqual(["likely", "doubtful"]);
 });
 
+test.each([
+  ["VIR DDFIP 29 MANDAT 1204", ["a", "b"]],
+  ["VIR DDFIP 29 REMB CRÉDIT TVA", []],
+])("a public accountant pays for schools, and gives VAT back: %s", (label, expected) => {
+  expect(firstFor(lot, label, 1110.5)[0] ?? []).toEqual(expected);
+});
+
 test("a cheque pays an invoice less its customer's credit note, and not less another one's", () => {
   const cheque = (party: string) =>
     firstFor([sale("a", 354.12), { ...credit, open: 28.32, party }], "REMISE CHEQUE 1", 325.8);

@@ -13,7 +13,7 @@ import { toCents } from "../records/money";
 import { plainWords } from "../records/names";
 import { isOfTill } from "../records/settling";
 import { runsFor } from "./card-orders";
-import { saysClaim } from "./category-words";
+import { saysClaim, saysTaxBack } from "./category-words";
 import { isBilled } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -87,7 +87,8 @@ const oldestOf = (found: readonly LikelyPiece[], own: readonly LikelyPiece[]) =>
 function ofNobody(likely: Likely): Together | undefined {
   const { movement, moved, payable } = likely;
   const { label } = movement;
-  if (![saysCheques, saysCollected, isOfTreasury, saysClaim].some((says) => says(label))) {
+  const namesNobody = [saysCheques, saysCollected, isOfTreasury, saysClaim];
+  if (saysTaxBack(label) || !namesNobody.some((says) => says(label))) {
     return undefined;
   }
   // A supplier's credit note is mostly taken off his next bill.
