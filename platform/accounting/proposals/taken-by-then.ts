@@ -68,5 +68,8 @@ function longestUsual(days: readonly Day[]): number {
   const regular = usual.length > 1 ? usual : all;
   const gaps = regular.slice(1).map((day, index) => daysBetween(regular[index] ?? day, day));
   const least = Math.min(...gaps);
-  return Math.max(...gaps.filter((gap) => gap < 1.5 * least), gaps.length > 0 ? 0 : Infinity);
+  const longest = Math.max(...gaps.filter((gap) => gap < 1.5 * least));
+  if (gaps.length === 0) return Infinity;
+  // Months differ by up to three days.
+  return longest < 28 ? longest : longest + 3;
 }
