@@ -98,6 +98,13 @@ test.each<[string, number, readonly Partial<PayablePiece>[], string]>([
   ],
   // Nor does he pay what isn't written yet. Some banks write his name alone.
   ["GALERIE MISTRAL", 120, [{ id: "next", date: "2026-03-31", party: "Galerie Mistral" }], "?"],
+  // A sister company, which gives back a loan of its invoice's sum.
+  [
+    "VIR GALERIE MISTRAL REMB COMPTE COURANT",
+    120,
+    [{ id: "old", date: "2026-02-20", party: "Galerie Mistral" }],
+    "old ?",
+  ],
   // He names one of two that he owes since before.
   [
     "VIR GALERIE MISTRAL FA-2026-014",

@@ -1,6 +1,6 @@
 import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
 import { addDays } from "../records/days";
-import { saysClaim, saysNoticed } from "./category-words";
+import { saysClaim, saysNoticed, saysPartnersAccount } from "./category-words";
 import { isAfterFormer, isFormerDebtor, isNamedDebtor } from "./former-books";
 import { tellsPart } from "./invoice-parts";
 import { isFormerDebt } from "./known";
@@ -47,7 +47,9 @@ export function stateFor(
     piece.isAlong &&
     piece.open > 0 &&
     !isToldAlone &&
-    (isLater || (moved > piece.open && piece.rounding === 0 && !piece.is_foreign));
+    (isLater ||
+      saysPartnersAccount(movement.label) ||
+      (moved > piece.open && piece.rounding === 0 && !piece.is_foreign));
   /** A cheque that pays a part names nobody. */
   const isPartOfUnnamed = piece.open > moved && !piece.isNamed && !tellsPart(piece, movement);
   const isNotice = piece.nature === "AVIS_FISCAL" && piece.isExact && saysNoticed(movement.label);
