@@ -120,6 +120,11 @@ test("after an advance, the rest of a pay is for its payslip", () => {
   expect(firstFor("VIR MATHIS ROUX SOLDE SALAIRE")).toEqual("pay");
   expect(firstFor("VIR MATHIS ROUX ACOMPTE SALAIRE")).toEqual(category);
   expect(choicesOf(suggestionsFor({ ...known, usual: [] }, first))).toEqual([category]);
+  const advance = { ...first, label: "VIR MATHIS ROUX AVANCE" };
+  expect(choicesOf(suggestionsFor({ ...known, usual: [] }, advance))[0]).toBe(category);
+  // A manager may borrow it as a partner.
+  const managers = [{ name: "Mathis Roux", is_employed: true }];
+  expect(choicesOf(suggestionsFor({ ...known, usual: [], managers }, advance))[0]).toBe("pay");
 });
 
 test("a receipt that names who paid it is paid back to him, before a loan of his is", () => {

@@ -1,8 +1,9 @@
-import { saysAdvance } from "../records/bank-texts";
+import { namedBy, saysAdvance } from "../records/bank-texts";
+import { plainWords } from "../records/names";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
-import { noticed } from "./category-words";
+import { noticed, saysWord } from "./category-words";
 import { proposeDepositBack } from "./fixed-deposits";
 import { proposeInsurersMoney } from "./insurers-money";
 import { fitsSide, isBilled } from "./known";
@@ -66,6 +67,11 @@ function proposeRent({ movement, rents, categories }: Likely): readonly Proposal
   ];
 }
 
+/** "VIR ROSE HAMEL AVANCE": between the company and its manager it may be a loan, either way. */
+const isLentToStaff = ({ movement: { label }, managers }: Likely) =>
+  saysWord(plainWords(label), "avance") &&
+  !managers.some(({ name }) => namedBy(label, { thirdParty: name }));
+
 /** What such a movement was for before, and what the bank's words say. */
 function proposeByText(likely: Likely): readonly Proposal[] {
   const { movement, pieces, payable, categories, usual, unpaidCapital } = likely;
@@ -74,7 +80,7 @@ function proposeByText(likely: Likely): readonly Proposal[] {
   /** "VIR KARIM BENALI ACOMPTE": payslips tell that he is no supplier. */
   const isAdvance =
     movement.amount < 0 &&
-    saysAdvance(movement.label) &&
+    (saysAdvance(movement.label) || isLentToStaff(likely)) &&
     pieces.some(({ nature, isNamed }) => isNamed && nature === "BULLETIN_PAIE");
   /** "CARROSSERIE LESAGE TVA": it goes to him, and not to the State. */
   const isOfSupplier = payable.some(
