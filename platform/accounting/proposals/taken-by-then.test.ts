@@ -56,3 +56,12 @@ test("insurers pay the oldest closings first, though one of them has just this s
   // Nobody knows yet what that one paid.
   expect(first("2026-03-20")).toBeUndefined();
 });
+
+test("who has paid out sales of these books pays nothing of before any more", () => {
+  const before = { ...closing("2026-03-01", 2700), id: "balance party", means: null };
+  const pieces = [{ ...before, party: "Clients repris à l’ouverture" }, closing("2026-03-14", 85)];
+  const paid = { ...movement, operation_date: "2026-03-17", amount: 82.81, label: "VIR CARTEO" };
+  const first = (last_closing: string | null) =>
+    suggestionsFor({ pieces, payer: { ...payer, last_closing } }, paid)[0]?.lines[0]?.choice;
+  expect([first(null), first("marché du 7 mars")]).toEqual(["balance party", "2026-03-14"]);
+});

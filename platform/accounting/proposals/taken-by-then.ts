@@ -3,12 +3,16 @@ import { addDays, type Day, daysBetween, endOfMonth } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { meansBy } from "../records/takings";
 import { dayIn } from "../records/till-reports";
+import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 
 /** Closings that may count this money, by the day on which it was taken. */
-export function takenByThen(likely: Likely): readonly LikelyPiece[] {
-  const { movement, payer, closings } = likely;
+export function takenByThen(all: Likely): readonly LikelyPiece[] {
+  const { movement, payer } = all;
+  // Who paid out sales of these books has paid those of before.
+  const closings = all.closings.filter((one) => !payer.last_closing || !isFormerDebt(one));
+  const likely = { ...all, closings };
   const { label, operation_date: date } = movement;
   if (!date) return closings;
   // No cheque is paid in before it was taken: the week or month that still runs is the last one that may count it.
