@@ -130,15 +130,18 @@ test.each([
 );
 
 test.each([
-  ["encaisseo, ventes par carte", ["own", former]],
-  ["ventes par carte", [former]],
+  ["encaisseo, ventes par carte", 427, ["own", former]],
+  ["ventes par carte", 427, [former]],
+  // More than was sold in ten days.
+  ["encaisseo, ventes par carte", 5900, [former, "own"]],
+  ["encaisseo, prélèvements du mois, moins ses frais", 6955, ["own", former]],
 ])(
-  "in the first weeks a service that no list has pays out the sales that bear its name: %s",
-  (says, choices) => {
+  "in the first weeks a service that no list has pays out the sales that bear its name: %s, %d €",
+  (says, amount, choices) => {
     const closing = { nature: "FACTURE_CLIENT", party: "Clients de passage", sign: 1 } as const;
     const pieces = [piece("own", { ...closing, says, date: "2026-03-31", open: 7000 })];
     const categories = [{ category: former, label: "Vente ou achat d'avant" }];
-    const payout = { ...movement, amount: 427, label: "VIR ENCAISSEO SAS" };
+    const payout = { ...movement, amount, label: "VIR ENCAISSEO SAS" };
     const found = suggestionsFor({ begun: "2026-03-01", categories, pieces }, payout);
     expect(choicesOf(found)).toEqual(choices);
   },

@@ -131,8 +131,10 @@ function placeOfTakings(
       const all = Math.max(daysBetween(begun, piece.date ?? begun) + 1, 1);
       return sum + piece.open * Math.min((2 * days) / all, 1);
     }, 0);
+  /** Members are debited for the whole month at its beginning, and what is lacking is a fee. */
+  const isWhole = closing?.lines.some(({ kind }) => kind === "FEE") === true;
   const isSooner = days < SOONEST && !isRemittance(movement.label);
-  return !isOwed(weeks) && (soldByThen < moved || isSooner) ? "first" : "beside";
+  return !isOwed(weeks) && ((soldByThen < moved && !isWhole) || isSooner) ? "first" : "beside";
 }
 
 /** What a customer owed before, or the company itself. */
