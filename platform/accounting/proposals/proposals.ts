@@ -1,6 +1,7 @@
 import { proposeCounted } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
+import { firstParts } from "./first-parts";
 import { type FormerPlace, proposeFormer, proposeSharedWeek } from "./former-books";
 import type { Known, Movement } from "./known";
 import { likelyFor } from "./likely";
@@ -63,7 +64,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...netClosing.doubtful,
     ...paid.takenBack,
   ];
-  const last = [...ofBefore("last"), ...open.byCustomer];
+  const last = [...firstParts(likely), ...ofBefore("last"), ...open.byCustomer];
   // A piece that stands alone is told in words only where it is shown.
   return (found.length > 0 ? found : last)
     .slice(0, 3)
