@@ -162,11 +162,12 @@ function closingsBy(payers: readonly Kind[], tillCloses: keyof typeof closingDay
     payers.map((payer) => [payer, payer.closes ? chance.oneOf(payer.closes) : tillCloses]),
   );
   return ({ payer, day }: Sale) =>
-    `${closingDays[periods.get(payer) ?? tillCloses](day)} ${payer.place}`;
+    // Ids with a space are those of former debts.
+    `${closingDays[periods.get(payer) ?? tillCloses](day)}|${payer.place}`;
 }
 
 function closingPiece(id: string, sales: readonly Sale[], tellsMeans: boolean) {
-  const [date = "", place] = id.split(" ");
+  const [date = "", place] = id.split("|");
   const sumOf = (means?: Kind["means"]) =>
     toEuros(
       add(

@@ -304,3 +304,26 @@ test("a week's last payout tells the fees of them all, and what refunds left isn
   expect(paid(600, "2026-12-09", [week("12-06", 700, payouts), next])).toEqual([["12-06", 700]]);
   expect(paid(600, "2026-12-11", [week("12-06", 100, payouts), next])).toEqual([["12-13", 600]]);
 });
+
+test("a service that is named owes more of its month than a fee, though its last payout is small", () => {
+  const label = "VIR PAYELO";
+  const payouts = [393, 306, 412.87].map((amount) => ({ label, amount }));
+  const month = (id: string, open: number, came: typeof payouts): TillReport => ({
+    id,
+    date: `2026-${id}`,
+    open: toCents(open),
+    says: "ventes en ligne, payelo",
+    means: { card: null, vouchers: null, cheque: null, payouts: came },
+  });
+  const paidTo = (open: number) =>
+    tillReportsFor(
+      {
+        amount: toCents(58.91),
+        date: "2026-10-08",
+        label,
+        payer: { ...unknownPayer, kept: 0.017 },
+      },
+      [month("09-30", open, payouts), month("10-31", 1056, [])],
+    ).map(({ closing }) => closing.id);
+  expect([paidTo(67.13), paidTo(21)]).toEqual([["09-30"], ["10-31"]]);
+});

@@ -198,7 +198,7 @@ function accountOf<One extends TillReport>(
     before.filter(({ days }) => days <= border).map(({ closing }) => closing);
   const recent = within(isTerminal ? oldestOfTerminal : oldest[paidBy]);
   const due = sumOf(recent) >= 0.9 * amount ? recent : within(oldestOfAll);
-  const isRest = ({ open, means }: One) => {
+  const isRest = ({ open, means, says }: One) => {
     // Another card service has paid its own part of the day.
     const payouts = (means?.payouts ?? []).filter((one) => isSamePayer(label, one.label));
     const came = sumPaid(payouts);
@@ -206,12 +206,11 @@ function accountOf<One extends TillReport>(
     // Nobody pays out a day in two parts, and a platform that pays a week at once may keep a quarter of it.
     const isWeek = payouts.length === 1 && paidBy === "card";
     const isSmall = open < usual * (isDaily ? 1 : isWeek ? 0.4 : 0.3);
-    // Insurers keep nothing: the next one pays it.
-    return (
-      paidBy !== "insurer" &&
-      came > 0 &&
-      (isSmall || open <= (came + open) * ((payer.kept ?? 0.02) + 0.005))
-    );
+    const isFee = open <= (came + open) * ((payer.kept ?? 0.02) + 0.005);
+    // Of a month he owes all of "Ventes en ligne, Monexo" but his fee. Insurers keep nothing.
+    const isOfMonth = payouts.length > 1 && payer.kept !== null && isNamedBy(label, says);
+    const isOwed = paidBy === "insurer" || (isOfMonth && !isFee);
+    return came > 0 && (isSmall || isFee) && !isOwed;
   };
   // That of the running week or month comes after most of its payouts. A week may end in the next month.
   const border = later(endOfMonth(date), addDays(date, 6));
