@@ -114,8 +114,8 @@ test("three services pay out a till, a web shop and a platform: each what bears 
   const closing = (id: string, date: string, open: number, says: string) =>
     piece(id, { date, open, says, sign: 1, party: "Clients de passage" });
   const pieces = [
-    closing("Z 27", "2026-11-27", 400, "z 27/11 ticket z, clôture de caisse"),
-    closing("Z 28", "2026-11-28", 700, "z 28/11 ticket z, clôture de caisse"),
+    closing("Z-27", "2026-11-27", 400, "z 27/11 ticket z, clôture de caisse"),
+    closing("Z-28", "2026-11-28", 700, "z 28/11 ticket z, clôture de caisse"),
     closing("web", "2026-11-30", 960, "ventes en ligne 11/2026 relevé des ventes de la boutique"),
     closing("platform", "2026-11-30", 600, "relevé lv-11/2026 relevé mensuel des ventes livrami"),
   ];
@@ -134,14 +134,14 @@ test("three services pay out a till, a web shop and a platform: each what bears 
       : choicesOf(closingsOffered({ pieces, payer }, payout));
   };
   expect(proposed("VIR SEPA LIVRAMI SAS SOLDE 11/26", 420)[0]).toBe("platform");
-  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z 27", "platform"]);
+  expect(proposed("VIR LUNE FINANCIAL SVCS", 585)).toEqual(["web", "Z-27", "platform"]);
   expect(proposed("VIR LUNE FINANCIAL SVCS", 585, "ventes en ligne 10/2026")[0]).toBe("web");
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z 27"]);
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z 27");
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5)).toEqual(["Z-27"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 590, "z d'octobre, caisse")[0]).toBe("Z-27");
   // His own statement came after his first payout.
   expect(proposed("VIR LIVRAMI SAS", 420, "z d'octobre, caisse")[0]).toBe("platform");
   // Told for the wrong one before, which can't hold it.
-  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z 27"]);
+  expect(proposed("VIR SEPA CARTEO PAIEMENTS", 1083.5, "ventes en ligne")).toEqual(["Z-27"]);
 });
 
 test("cards of a web shop whose report names a wallet too aren't paid out by the marketplace", () => {
