@@ -108,6 +108,8 @@ export interface NetClosing {
 
 /** A customer's invoice that was put aside, for a till or a card service counts its sale. */
 export interface CountedInvoice {
+  readonly id: string;
+  readonly date: Day | null;
   readonly party: string;
   readonly number: string | null;
   readonly amount: number;

@@ -2,6 +2,7 @@ import { isNamedBy, isOfService, isOfTerminal, isRemittance, namedBy } from "../
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
 import { meansBy, type Payer } from "../records/takings";
 import { forPayer } from "../records/till-reports";
+import { namedInvoices } from "./counted-invoices";
 import type { Known, Movement, PayablePiece } from "./known";
 
 /** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
@@ -68,6 +69,9 @@ function withoutCheques(pieces: readonly PayablePiece[]): readonly PayablePiece[
 export function seenByPayer(known: Known, movement: Movement) {
   const issuers = issuersAmong(known);
   const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
+  // Who has an invoice of what a till counted bought on account: cards and cheques paid the rest.
+  const isCustomers = namedInvoices(known.counted, movement).length > 0;
+  const seen = isCustomers ? { ...payer, means: "insurer" as const } : payer;
   const pieces = withoutCheques(known.pieces);
-  return { payer, pieces: pieces.map((piece) => asSeenBy(movement, piece, payer, issuers)) };
+  return { payer, pieces: pieces.map((piece) => asSeenBy(movement, piece, seen, issuers)) };
 }

@@ -195,13 +195,18 @@ function includes<Value extends string>(values: readonly Value[], value: string)
   return (values as readonly string[]).includes(value);
 }
 
+/** An invoice that a till was said to count too. */
+const isInTakings = `document.stage = 'rejected'
+  AND document.metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'reject'
+  AND NOT EXISTS (SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name))`;
+
 export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[]): Promise<void> {
   const ids = new Set(wanted);
   const known = await tx.all<{ payable: boolean; dropped: boolean }>(
     // Of the entries written by hand only those are paid that leave a debt with someone, who has billed it (408, 418).
     `SELECT nature <> 'OD' OR coalesce(extract_json
          @? '$.lignes[*].compte ? (@ starts with "4" && !(@ like_regex "${unbilledAccounts}|^${accounts.vatWaiting}"))', false)
-       AS payable, stage IN ('rejected', 'cancelled') AS dropped
+       AS payable, stage IN ('rejected', 'cancelled') AND NOT (${isInTakings}) AS dropped
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      WHERE document.id = ANY ($1) AND nature <> 'RELEVE_BANCAIRE'`,
     [[...ids]],
@@ -235,4 +240,11 @@ export async function writeItems(
   for (const [index, item] of items.entries()) {
     await tx.insert("reconciliation_item", { group_id: groupId, item_no: index + 1, ...item });
   }
+  // Money of its own tells that it isn't in there.
+  await tx.run(
+    `UPDATE document SET stage = 'extracted',
+       metadata = jsonb_set(metadata - 'rejection_reason', '{answers,invoices_counted}', '{"answer": "apart"}')
+     WHERE id = ANY ($1) AND ${isInTakings}`,
+    [items.flatMap(({ doc_id }) => doc_id ?? [])],
+  );
 }

@@ -200,6 +200,30 @@ test("a customer's transfer pays his invoice again, once the till was said not t
   }
 });
 
+test.each([
+  ["all of the closing: his invoice isn't in there", 1200, 1200],
+  ["less: he bought on account, and owes the rest", 960, 1000],
+])("a customer transfers his invoice where cards paid %s", async (_, paid_by_card, income) => {
+  await desk.restart();
+  await takings("Z 03-14", "03-14", 1000, { ...service, paid_by_card }).tell(desk);
+  const invoiced = await later.tell(desk);
+  await answerAll({ invoices_counted: "all" });
+  await statement(["03-28", "VIR LIBRAIRIE DU PORT", 240]).tell(desk);
+  const { movements } = await desk.call("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const [{ txn_id, likely }] = movements as unknown as readonly [
+    { readonly txn_id: string; readonly likely: readonly { readonly items: readonly object[] }[] },
+  ];
+  const items = likely[0]?.items;
+  const told = { txn_id, items, justification: "Relevé" };
+  const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  // Chosen by mistake, it goes back into the till.
+  await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
+  expect(await desk.stageOf(invoiced)).toBe("rejected");
+  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  await desk.approveAll();
+  expect(await sold()).toBe(income);
+});
+
 test("an invoice whose rest was paid at the till stays for the deposit that it takes off", async () => {
   await desk.restart();
   const line = (accounting_category: string, montant_ht: number) => ({

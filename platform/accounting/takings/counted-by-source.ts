@@ -141,6 +141,9 @@ export async function isCountedBy(
   return (await wasLastPaidThere(tx, piece)) || undefined;
 }
 
+const isPaid = (tx: Reader, invoice: string) =>
+  tx.first("SELECT FROM reconciliation_item WHERE doc_id = $1", [invoice]);
+
 /** What a till, a card service or a shop makes of a customer's invoice; nothing where none counts its sale. */
 export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | undefined> {
   const { id, facts, answers } = piece;
@@ -150,6 +153,7 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   // What belonged to the company itself is in no till.
   if (!date || lines.some(({ category }) => category === "vente_immobilisation")) return undefined;
   if (answers.sold_at_till?.answer === "keep") return undefined;
+  if (answers.invoices_counted?.answer === "apart" && (await isPaid(tx, id))) return undefined;
   const found: Counted[] = [];
   for (const source of await sourcesAround(tx, id)) {
     const { which, papers } = source;
@@ -159,13 +163,13 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
       found.push({ is: "unknown", source });
       continue;
     }
-    const isPaid = await isCountedBy(tx, piece, source);
-    if (isPaid === false) continue;
+    const isIn = await isCountedBy(tx, piece, source);
+    if (isIn === false) continue;
     if (own.length > 0) {
       const holding = own.filter((paper) => holds(paper, date));
-      const is = isPaid ? "counted" : "unsaid";
+      const is = isIn ? "counted" : "unsaid";
       found.push({ is, source, papers: holding.length > 0 ? holding : own });
-    } else if (isPaid && papers.some((paper) => paper.date < date)) {
+    } else if (isIn && papers.some((paper) => paper.date < date)) {
       found.push({ is: "awaited", source });
     }
   }

@@ -1,3 +1,4 @@
+import { namedInvoices } from "../../../platform/accounting/proposals/counted-invoices";
 import {
   fitsSide,
   isInsured,
@@ -30,7 +31,7 @@ const adjustments = [
 ] as const;
 
 /** What can be chosen for a movement, as far as it was read. */
-export type Choosable = Partial<Pick<Known, "pieces" | "movements" | "categories">>;
+export type Choosable = Partial<Pick<Known, "pieces" | "movements" | "categories" | "counted">>;
 
 function pieceChoice(piece: PayablePiece, { amount }: Movement, isOwn = false): SettlementChoice {
   const effect = effectOf(piece, amount);
@@ -63,6 +64,23 @@ function stateOf(piece: PayablePiece, effect: ReturnType<typeof effectOf>) {
   if (open === 0) return "déjà réglée";
   if (effect === "refund") return "réglée en partie";
   return effect ? undefined : "à déduire";
+}
+
+/** Customers' invoices whose sales a till counts come last: its papers are paid for them. */
+function countedChoices(
+  { counted = [] }: Choosable,
+  movement: Movement,
+): readonly SettlementChoice[] {
+  const named = new Set(movement.amount > 0 ? namedInvoices(counted, movement) : []);
+  return counted
+    .filter((one) => named.has(one) || one.amount === movement.amount)
+    .map(({ id, party, number, date, amount }) => ({
+      value: id,
+      label: party,
+      detail: joined(number, date && formatDate(date), "comptée avec vos recettes"),
+      figure: amount,
+      amount: Math.min(amount, movement.amount),
+    }));
 }
 
 /** The other side of a transfer, which somebody chooses, or a payment that came back. */
@@ -213,7 +231,7 @@ export function counterpartKinds(
       value: "PIECE",
       label: "Pièce",
       addLabel: "Pièce",
-      choices: [...stored, ...pieces],
+      choices: [...stored, ...pieces, ...countedChoices(known, movement)],
       placeholder: known.pieces ? "Choisir une pièce" : waiting,
       searchedBy: "Tiers, numéro, fichier, montant...",
     },

@@ -70,6 +70,7 @@ export function createKnown(movement: Movement) {
       pieces: payable(),
       movements: seenMovements(),
       categories: categories.value(),
+      counted: all()?.counted,
     }),
     readings: [pieces.open, pieces.paid, openMovements, categories],
     lookAgain() {
