@@ -250,14 +250,13 @@ function Detail(props: {
                   <DocumentTimeline
                     desk={props.desk}
                     renderBody={(leaf) => (
-                      <>
+                      <LeafBody desk={props.desk} leaf={leaf}>
                         <Show when={props.desk.capability(leaf).reason}>
                           {(reason) => (
                             <EditLockedBanner reason={reason()} way={ways[leaf] ?? props.way} />
                           )}
                         </Show>
-                        <LeafBody desk={props.desk} leaf={leaf} />
-                      </>
+                      </LeafBody>
                     )}
                   />
                 }

@@ -1,5 +1,14 @@
 import { replaceEqualDeep } from "@tanstack/solid-query";
-import { createMemo, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import {
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  Match,
+  type ParentProps,
+  Show,
+  Switch,
+} from "solid-js";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import type { DocumentDetail } from "../../platform/accounting/records/document-detail";
 import { isStatement } from "../../platform/accounting/records/pieces";
@@ -57,8 +66,8 @@ const asksForTotals = ({ code, resolution_schema }: Blocking, { source_file }: D
 /** Said and settled by the rows of the table below. */
 const settledBelow: readonly Blocking["code"][] = ["unreconciled_inflow", "unreconciled_outflow"];
 
-/** What an opened row shows: its open questions with their answers, then what stands in it. */
-export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafId }) {
+/** What an opened row shows: its open questions with their answers, then what stands in it, with remarks on that. */
+export function LeafBody(props: ParentProps<{ readonly desk: PieceDesk; readonly leaf: LeafId }>) {
   const questions = () =>
     props.desk.leafBlockings(props.leaf).filter(({ code }) => !settledBelow.includes(code));
   const skippedCodes = () =>
@@ -135,6 +144,7 @@ export function LeafBody(props: { readonly desk: PieceDesk; readonly leaf: LeafI
               onResumed={props.desk.refresh}
             />
           </Show>
+          {props.children}
           <Show when={props.leaf === "annotation-document"}>
             <DocumentCurrencySection document={detail().document} />
           </Show>
