@@ -1,4 +1,5 @@
 import type { ChangeAnswer } from "../../platform/accounting/records/changes";
+import { remarksOf } from "../data/calls/answers";
 import type { useDatabase } from "../data/context";
 import { tellFailure } from "./failure";
 import { tellDone } from "./tell-done";
@@ -16,5 +17,7 @@ export function tellAnswered(
     const result = await undoAction(id);
     if (!result.ok) tellFailure(result.error, "Annulation impossible");
   };
-  tellDone("Réponse enregistrée", chosen, isFinal ? undefined : () => void takeBack());
+  // Months that were declared otherwise, say.
+  const told = [chosen, remarksOf(answer)].filter(Boolean).join("\n");
+  tellDone("Réponse enregistrée", told, isFinal ? undefined : () => void takeBack());
 }
