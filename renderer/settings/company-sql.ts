@@ -66,13 +66,17 @@ export interface SalesSourceRow {
   readonly id: string;
   readonly name: string;
   readonly told: readonly CountsInvoices[];
-  /** Of its statements: whether the till counts their sales. */
-  readonly in_till: readonly InTill[];
+  /** Of its statements: whether the till counts their sales, with how one of them calls itself. */
+  readonly in_till: readonly (InTill & { readonly paper: string | null })[];
 }
 
 export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, name,
-    coalesce(metadata->'counts_invoices', '[]') AS told, coalesce(metadata->'in_till', '[]') AS in_till
-  FROM third_party WHERE metadata ?| '{counts_invoices,in_till}' ORDER BY name`;
+    coalesce(metadata->'counts_invoices', '[]') AS told, coalesce((
+      SELECT jsonb_agg(told || jsonb_build_object('paper', (
+        SELECT extract_json->>'description' FROM document JOIN source_file file ON file.id = source_file_id
+        WHERE third_party_id = party.id AND closing_says(document) = told->>'says' LIMIT 1)) ORDER BY place)
+      FROM jsonb_array_elements(metadata->'in_till') WITH ORDINALITY AS each (told, place)), '[]') AS in_till
+  FROM third_party party WHERE metadata ?| '{counts_invoices,in_till}' ORDER BY name`;
 
 interface AssetsRow {
   readonly defaults: Partial<FixedAssetDefaults> | null;

@@ -35,7 +35,11 @@ const countsInvoices = z
   .describe("Which of the company's own invoices this till, card service or shop counts too.");
 
 const inTill = z
-  .object({ answer: choice(inTillAnswers), says: text })
+  .object({
+    answer: choice(inTillAnswers),
+    says: text,
+    since: optional(day).describe("Without it the former answer was a mistake, from the start."),
+  })
   .describe("Whether the till counts the sales on this service's statements too.");
 
 export const thirdParty = entityKind({

@@ -24,18 +24,20 @@ export interface InTill {
   readonly answer: (typeof inTillAnswers)[number];
   /** The words of one of them: several services may share "Clients de passage". */
   readonly says: string;
+  /** From the start where it has none. */
+  readonly since?: Day | undefined;
 }
 
 export const inTillAnswers = ["same", "keep"] as const;
 
 /** With a day, what was said before still holds for the days before it; without one it was a mistake. */
-export const withAnswer = (
-  told: readonly CountsInvoices[],
-  answer: CountsInvoices,
-): readonly CountsInvoices[] => [
+export const withAnswer = <One extends { readonly since?: Day | undefined }>(
+  told: readonly One[],
+  answer: One,
+  isOfSame: (one: One) => boolean,
+): readonly One[] => [
   ...told.filter(
-    ({ says, since = "" }) =>
-      says !== answer.says || (answer.since !== undefined && since < answer.since),
+    (one) => !isOfSame(one) || (answer.since !== undefined && (one.since ?? "") < answer.since),
   ),
   answer,
 ];

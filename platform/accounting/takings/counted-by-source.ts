@@ -345,8 +345,9 @@ export async function tellCounted(tx: Transaction, source: string, answer: Count
     "SELECT metadata->'counts_invoices' AS told FROM third_party WHERE id = $1",
     [source],
   );
+  const all = withAnswer(stored?.told ?? [], answer, ({ says }) => says === answer.says);
   await tx.run(
     "UPDATE third_party SET metadata = metadata || jsonb_build_object('counts_invoices', $2::jsonb) WHERE id = $1",
-    [source, json(withAnswer(stored?.told ?? [], answer))],
+    [source, json(all)],
   );
 }

@@ -346,12 +346,15 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   const [service] = await desk.books.rows<{ id: string; told: readonly object[] }>(
     "SELECT id, metadata->'in_till' AS told FROM third_party WHERE metadata ? 'in_till'",
   );
-  const tell = (answer: string) =>
+  const tell = (answer: string, since?: string) =>
     desk.books.done("entity_action", {
       entity: "third_party",
       action: "PATCH",
-      params: { id: service?.id, patch: { in_till: { ...service?.told[0], answer } } },
+      params: { id: service?.id, patch: { in_till: { ...service?.told[0], answer, since } } },
     });
+  await tell("keep");
+  await tell("same", `${desk.year}-04-01`);
+  expect((await stages()).map((stage) => stage === "rejected")).toEqual([false, true]);
   await tell("keep");
   expect(await stages()).not.toContain("rejected");
   expect([await asked(first), await asked(second)]).toEqual([0, 0]);

@@ -6,7 +6,7 @@ import { answerSql, forget, toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { isNamedBy } from "../records/bank-texts";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import type { InTill } from "../records/sales-sources";
+import { type InTill, withAnswer } from "../records/sales-sources";
 import { isCardStatement, monthOf } from "./card-statements";
 import { findMisplacedPayouts, type MisplacedPayout } from "./misplaced-payouts";
 import { findNetRefund } from "./net-refunds";
@@ -157,7 +157,7 @@ async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
     `SELECT says, answer, day IS NULL AS is_sure FROM document mine CROSS JOIN LATERAL (
        SELECT told->>'says' AS says, told->>'answer' AS answer, NULL::date AS day, place
        FROM third_party own, jsonb_array_elements(own.metadata->'in_till') WITH ORDINALITY AS each (told, place)
-       WHERE own.id = mine.third_party_id
+       WHERE own.id = mine.third_party_id AND coalesce(told->>'since', '') <= to_char(mine.doc_date, 'YYYY-MM-DD')
        UNION ALL SELECT closing_says(former), ${answerSql("former", "payment_counted")}, former.doc_date, 0
        FROM document former WHERE former.id <> mine.id AND former.third_party_id = mine.third_party_id
          AND former.doc_date BETWEEN mine.doc_date - 62 AND mine.doc_date + 31
@@ -193,20 +193,21 @@ async function tellInTill(tx: Transaction, service: string, answer: InTill): Pro
     "SELECT metadata->'in_till' AS told FROM third_party WHERE id = $1",
     [service],
   );
-  const others = (stored?.told ?? []).filter((one) => !isNamedBy(answer.says, one.says));
+  const all = withAnswer(stored?.told ?? [], answer, ({ says }) => isNamedBy(answer.says, says));
   await tx.run(
     "UPDATE third_party SET metadata = metadata || jsonb_build_object('in_till', $2::jsonb) WHERE id = $1",
-    [service, json([...others, answer])],
+    [service, json(all)],
   );
 }
 
-/** What was said of it before was a mistake: its statements are looked at anew. */
+/** What was said of it before was a mistake, or no longer holds: its statements are looked at anew. */
 export async function correctInTill(tx: Transaction, service: string, answer: InTill) {
   await tellInTill(tx, service, answer);
   const kept = await tx.all<{ readonly id: string; readonly says: string }>(
     `SELECT id, closing_says(document) AS says FROM document
-     WHERE third_party_id = $1 AND ${answerSql("document", "payment_counted")} = 'keep'`,
-    [service],
+     WHERE third_party_id = $1 AND ${answerSql("document", "payment_counted")} = 'keep'
+       AND doc_date >= coalesce($2::date, '-infinity')`,
+    [service, answer.since],
   );
   for (const { id, says } of kept) {
     if (isNamedBy(says, answer.says)) await forget(tx, id, "payment_counted");
