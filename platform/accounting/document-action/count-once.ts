@@ -4,6 +4,7 @@ import type { ChangeCall } from "../core/tool";
 import { isReversible, reverseDocument } from "../entries/reverse";
 import { countedQuestions } from "../evaluation/counted-questions";
 import { isVatDeclared } from "../periods/locks";
+import { remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
@@ -46,6 +47,25 @@ export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"r
   await passPayoutsOn(tx, piece.id, same.pieces);
   await leaveOut(call, piece);
   return "reject";
+}
+
+/** What was said of one statement goes for those that were approved before and ask the same. */
+export async function leaveApprovedStatements(call: ChangeCall, statement: string): Promise<void> {
+  const { tx } = call;
+  const asking = await tx.all<{ readonly id: string; readonly about: readonly string[] }>(
+    `SELECT other.id, question->'about' AS about FROM document mine JOIN document other USING (third_party_id)
+     CROSS JOIN LATERAL jsonb_array_elements(other.blocking_reasons) AS question
+     WHERE mine.id = $1 AND other.id <> mine.id AND other.stage = 'done' AND question->>'code' = 'payment_counted'
+       AND question #> '{details,context,listed_document_ids}' IS NOT NULL ORDER BY other.doc_date, other.id`,
+    [statement],
+  );
+  const about = new Map(asking.map((one) => [one.id, one.about]));
+  for (const piece of await loadPieces(tx, [...about.keys()])) {
+    const same = await findSameSales(tx, piece);
+    if (!same?.isKnown) continue;
+    const answer = await leaveStatement(call, piece);
+    await remember(tx, piece.id, "payment_counted", { answer, about: about.get(piece.id) });
+  }
 }
 
 /** What a till counts leaves its invoice, and that one's money pays the closing. */

@@ -21,6 +21,7 @@ import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import {
   countOnce,
   countRestAgain,
+  leaveApprovedStatements,
   leaveStatement,
   leaveToTill,
   recountInvoices,
@@ -92,7 +93,8 @@ export const doubleAnswers = {
     if (answer === "keep") await remember("keep");
     else await settledBy(async (_, piece) => remember(await leaveStatement(call, piece)), call, id);
     const beside = z.array(text).safeParse(Object(details?.context).listed_document_ids);
-    if (beside.success) await answerInTill(call.tx, id, beside.data, answer);
+    if (!beside.success || !(await answerInTill(call.tx, id, beside.data, answer))) return;
+    if (answer === "same") await leaveApprovedStatements(call, id);
   },
   sold_at_till: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["reject", "keep"]);

@@ -360,6 +360,9 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   expect([await asked(first), await asked(second)]).toEqual([0, 0]);
   await desk.approveAll();
   await tell("same");
-  // What was approved is taken back only by somebody.
+  // What was approved is taken back only by somebody, and all of it at once.
   expect([await asked(first), await asked(second)]).toEqual([1, 1]);
+  const answer = { document_id: first, code: "payment_counted", resolution: { action: "same" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+  expect(await stages()).toEqual(["reversed", "reversed"]);
 });

@@ -171,13 +171,16 @@ async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
   return { answer: last.answer === "keep" ? "keep" : "same", isSure: last.is_sure } as const;
 }
 
-/** Keeps for all statements of a service what was said of this one beside a till; of other statements it says nothing. */
+/**
+ * Keeps for all statements of a service what was said of this one beside a till, and tells whether it did: of other
+ * statements it says nothing.
+ */
 export async function answerInTill(
   tx: Transaction,
   statement: string,
   beside: readonly string[],
   answer: InTill["answer"],
-): Promise<void> {
+): Promise<boolean> {
   const own = await tx.first<{ readonly id: string; readonly says: string }>(
     `SELECT own.id, closing_says(mine) AS says
      FROM document mine JOIN third_party own ON own.id = mine.third_party_id AND is_of_till(own.name)
@@ -186,6 +189,7 @@ export async function answerInTill(
     [statement, beside],
   );
   if (own) await tellInTill(tx, own.id, { says: own.says, answer });
+  return own !== undefined;
 }
 
 async function tellInTill(tx: Transaction, service: string, answer: InTill): Promise<void> {
