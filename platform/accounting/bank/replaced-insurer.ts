@@ -19,9 +19,9 @@ interface Insured {
 
 /** In SQL: what an insurer was said to have paid to a garage. */
 const insuredRepair = `
-  SELECT recon.id, concat_ws(' ', party.name, document.metadata->>'invoice_number') AS repair
+  SELECT recon.id, piece_name(document) AS repair
   FROM reconciliation_group recon JOIN reconciliation_item item ON group_id = recon.id
-  JOIN document ON document.id = doc_id LEFT JOIN third_party party ON party.id = third_party_id`;
+  JOIN document ON document.id = doc_id`;
 
 const isThere = `source_kind = 'INSURER' AND NOT ${isLeaving("recon.metadata->>'entry_id'")}`;
 

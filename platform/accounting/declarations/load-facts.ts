@@ -244,8 +244,7 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
 /** Until somebody has answered for them, also those whose question was put off. */
 const billedPayouts = (tx: Reader, until: Day) =>
   tx.all<ReturnFacts["billed_payouts"][number]>(
-    `SELECT concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name, document.id AS doc_id, amount
-     FROM document LEFT JOIN third_party party ON party.id = third_party_id
+    `SELECT piece_name(document) AS name, document.id AS doc_id, amount FROM document
      WHERE stage IN ('posted', 'done') AND doc_date <= $1
        AND (blocking_reasons @> '[{"code": "payout_billed"}]'
          OR document.metadata->'skipped_blockings' @> '[{"code": "payout_billed"}]'

@@ -24,8 +24,7 @@ const isToCome = `(
 const open = `
   SELECT document.id, nature, third_party_id AS party_id, nature LIKE '%_CLIENT' AS is_sale, left_to_pay AS amount,
     payment_sign(document) AS sign, doc_date, coalesce(due_date, doc_date + 30) AS due, booked_on,
-    coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), document.label,
-      'Sans nom') AS name,
+    piece_name(document) AS name,
     is_till, is_fees, says_paid
   FROM (
     SELECT document.* FROM period

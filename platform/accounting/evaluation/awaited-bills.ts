@@ -268,9 +268,7 @@ export async function awaitedQuestions(tx: Reader, piece: Piece): Promise<Raised
   const isBilled = first.bill === piece.id;
   const about = [...new Set(found.map(({ entry, bill }) => (isBilled ? entry : bill)))];
   const names = await tx.all<{ id: string; name: string; day: Day; amount: number }>(
-    `SELECT document.id, doc_date AS day, amount, coalesce(nullif(concat_ws(' ', party.name,
-       document.metadata->>'invoice_number'), ''), document.label, '') AS name
-     FROM document LEFT JOIN third_party party ON party.id = third_party_id WHERE document.id = ANY ($1)`,
+    "SELECT id, doc_date AS day, amount, piece_name(document) AS name FROM document WHERE id = ANY ($1)",
     [about],
   );
   const told = ({ entry, bill, expected }: Awaited) => {

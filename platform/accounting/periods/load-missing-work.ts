@@ -73,10 +73,6 @@ export const missingWork = `
   UNION ALL
   SELECT 'till', id, document_id, day, day, true FROM (${unexplainedCash}) cash`;
 
-const pieceName = `coalesce(
-  nullif(concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number'), ''),
-  document.label, filename, 'Sans nom')`;
-
 /** VAT that the payment of services makes due, below zero where it is deducted. */
 const releasedVat = `
   SELECT round(sum(item.amount / abs(paid.amount) * (
@@ -108,8 +104,8 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
          WHEN 'month' THEN ''
          WHEN 'statement' THEN (SELECT account_name(account) FROM bank_account account WHERE id = missing.id)
          WHEN 'equipment' THEN equipment.leaving
-         WHEN 'till' THEN CASE WHEN missing.document_id IS NULL THEN 'Caisse' ELSE ${pieceName} END
-         ELSE ${pieceName} END AS name,
+         WHEN 'till' THEN CASE WHEN missing.document_id IS NULL THEN 'Caisse' ELSE piece_name(document) END
+         ELSE piece_name(document) END AS name,
        CASE kind WHEN 'movement' THEN txn.amount
          WHEN 'entry' THEN coalesce(abs(paid.amount), ${entryAmount("header")})
          WHEN 'equipment' THEN equipment.amount
@@ -133,8 +129,6 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
      LEFT JOIN (${unbookedAssets}) equipment ON kind = 'equipment' AND equipment.id = missing.id
      LEFT JOIN (${unexplainedCash}) cash ON kind = 'till' AND cash.id = missing.id
      LEFT JOIN document ON document.id = missing.document_id
-     LEFT JOIN source_file file ON file.id = source_file_id
-     LEFT JOIN third_party party ON party.id = third_party_id
      LEFT JOIN LATERAL (
        SELECT question FROM jsonb_array_elements(blocking_reasons) AS question
        WHERE question->>'code' <> 'accounting_validation_pending' LIMIT 1) asked ON true
@@ -144,11 +138,9 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
      LEFT JOIN journal_entry_header header ON kind = 'entry' AND header.id = missing.id
      LEFT JOIN bank_transaction paid ON paid.id = header.source_txn_id
      LEFT JOIN LATERAL (
-       SELECT document.id, doc_date, ${pieceName} AS name,
+       SELECT document.id, doc_date, piece_name(document) AS name,
          blocking_reasons @? '$[*].code ? (@ == "period_mismatch")' AS is_locked
        FROM reconciliation_item JOIN document ON document.id = doc_id
-       LEFT JOIN source_file file ON file.id = source_file_id
-       LEFT JOIN third_party party ON party.id = third_party_id
        WHERE group_id = recon.id AND stage IN ${unreadyStages}
        ORDER BY item_no LIMIT 1) unread ON true
      LEFT JOIN LATERAL (

@@ -236,7 +236,7 @@ export async function paymentsBesidePieces(
        -- Whoever calls it private while its bill lies here means it.
        WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
      SELECT told.id, group_id, told.label, payee, day, size, code, "toldAs", piece.id AS piece_id, party.name AS party,
-       concat_ws(' ', coalesce(party.name, piece.label), piece.metadata->>'invoice_number') AS piece
+       piece_name(piece) AS piece
      FROM told JOIN document piece ON piece.nature IN (${payable}) AND payment_sign(piece) = way AND CASE
          WHEN code = ANY ($2) THEN piece.amount = size
          ELSE piece.amount = size AND code = ANY ($4)

@@ -109,7 +109,7 @@ async function ordersPaid(
 ): Promise<Omit<BilledPayouts, "payouts"> | undefined> {
   const open = await tx.all<Omit<NamedReport, "open"> & { readonly open: number }>(
     `SELECT sale.id, sale.doc_date AS date, left_to_pay AS open,
-       concat_ws(' ', party.name, sale.metadata->>'invoice_number') AS name
+       piece_name(sale) AS name
      FROM document sale JOIN third_party party ON party.id = third_party_id AND NOT is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0
      WHERE sale.nature = 'FACTURE_CLIENT' AND counts(sale) AND sale.id <> $1 AND original_currency IS NULL
@@ -143,7 +143,7 @@ async function closingsAround(
 ): Promise<readonly NamedReport[]> {
   const found = await tx.all<Omit<NamedReport, "open"> & { readonly open: number }>(
     `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
-       concat_ws(' ', party.name, closing.metadata->>'invoice_number') AS name, closing_says(closing) AS says,
+       piece_name(closing) AS name, closing_says(closing) AS says,
        closing_means(closing) AS means
      FROM document closing JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
      JOIN v_open_doc_balance balance ON balance.id = closing.id

@@ -9,7 +9,7 @@ import { findKeptFees, type Kept, type KeptFees } from "./kept-fees";
 /** In SQL: what managers of property, who don't send the bill ($3), still owe of rents that they paid out less their own bill. */
 const keptOfRents = `
   SELECT rents.id, recon.id AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer,
-    concat_ws(' ', party.name, rents.metadata->>'invoice_number') AS closing,
+    piece_name(rents) AS closing,
     rents.amount - (SELECT sum(amount) FROM reconciliation_item WHERE doc_id = rents.id) AS amount
   FROM (SELECT DISTINCT source_doc_id AS id FROM journal_entry_line
     JOIN journal_entry_header header ON header.id = header_id WHERE account_code LIKE '752%') AS let
@@ -24,7 +24,7 @@ const keptOfRents = `
 /** In SQL: what the sender of a bill kept of its amount from invoices that he paid, but for a guarantee of a twentieth. */
 const keptByCustomer = `
   SELECT invoice.id, recon.id AS group_id, value_date AS day, txn.label, payer_words(txn.label) AS payer,
-    concat_ws(' ', party.name, invoice.metadata->>'invoice_number') AS closing, $1::numeric AS amount
+    piece_name(invoice) AS closing, $1::numeric AS amount
   FROM document invoice JOIN third_party party ON party.id = invoice.third_party_id
   JOIN reconciliation_item item ON item.doc_id = invoice.id AND item.role = 'PAYMENT'
   JOIN reconciliation_group recon ON recon.id = item.group_id

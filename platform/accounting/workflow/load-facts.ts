@@ -120,15 +120,10 @@ const ownPiece = `
 const openQuestions = `
   SELECT 'piece' AS kind, document.id, document.id AS document_id, doc_date AS first_day,
     doc_date AS last_day, true AS concerns_vat, question->>'code' AS code,
-    -- A supplier's credit note would read as one more debt.
-    coalesce(nullif(concat_ws(' ', coalesce(party.name, document.label),
-        CASE WHEN nature LIKE 'AVOIR_%' THEN 'avoir' END, document.metadata->>'invoice_number'), ''),
-      document.label, filename, 'Sans nom') AS name,
+    piece_name(document) AS name,
     amount, question->>'description' AS question, false AS blocking,
     (question #>> '{details,context,vat}')::numeric AS vat, question #> '{resolution_schema,choices}' AS choices
   FROM document CROSS JOIN jsonb_array_elements(blocking_reasons) AS question
-  LEFT JOIN source_file file ON file.id = source_file_id
-  LEFT JOIN third_party party ON party.id = third_party_id
   WHERE blocking_reasons IS NOT NULL AND question->>'code' NOT IN ('accounting_validation_pending',
     'unreconciled_inflow', 'unreconciled_outflow', 'supporting_document_missing', 'loan_interest_missing')
     AND NOT (question->>'code' IN ('no_match', 'partial_payment')
@@ -175,8 +170,7 @@ const unpaidInvoices = `
     CASE WHEN total_paid = 0 THEN 'no_match' ELSE 'partial_payment' END AS code,
     CASE WHEN open_balance < 0 THEN 'Payé en trop' WHEN days_overdue > told.patience THEN 'Règlement en retard'
       ELSE 'Règlement attendu' END AS title,
-    coalesce(nullif(concat_ws(' ', third_party_name, metadata->>'invoice_number'), ''), label,
-      'Sans nom') AS name,
+    piece_name(document) AS name,
     open_balance AS amount, '' AS question, false AS blocking,
     CASE WHEN direction = 'CLIENT' AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
       THEN jsonb_build_object('day', coalesce((
@@ -197,10 +191,9 @@ const unpaidInvoices = `
   UNION ALL
   -- Of an expense, a payslip or a tax only what was paid before it was taken back.
   SELECT 'piece', document.id, document.id, doc_date, doc_date, true, 'partial_payment', 'Payé en trop',
-    coalesce(nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), label, 'Sans nom'),
+    piece_name(document),
     open_balance_eur, '', false, NULL
   FROM document JOIN v_open_doc_balance open ON open.id = document.id
-  LEFT JOIN third_party party ON party.id = third_party_id
   WHERE stage = 'reversed' AND nature IN ('FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
     AND open_balance_eur < -0.01
   ORDER BY first_day, id`;

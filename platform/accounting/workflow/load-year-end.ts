@@ -94,14 +94,13 @@ const loadTimedBills = (tx: Reader) =>
       AND (aside.debit > 0) = (aside.account_code ~ '^4(86|18)')
   )
   SELECT year.id AS exercise_id, is_late,
-    concat_ws(' ', coalesce(party.name, document.label), document.metadata->>'invoice_number') AS name,
+    piece_name(document) AS name,
     document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
     hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
   FROM year JOIN document ON doc_date BETWEEN start_date AND end_date + ${latestBill}
     AND nature ~ '^(FACTURE_|AVOIR_|FRAIS)' AND counts(document)
   JOIN source_file file ON file.id = source_file_id
   CROSS JOIN LATERAL (SELECT doc_date > end_date AS is_late, extract_json->'engagement_hint' AS hint) told
-  LEFT JOIN third_party party ON party.id = third_party_id
   -- What the year has lost of a sale is no income of the next one either.
   CROSS JOIN LATERAL (
     SELECT coalesce(sum(credit - debit) / document.amount, 0) AS given_up
