@@ -9,14 +9,19 @@ export function createRemarks(
   declarationId: Accessor<string | undefined>,
   { isToBeFiled = false } = {},
 ) {
+  // What a page has read already doesn't say what the books lack.
+  const what = isToBeFiled ? "filing " : "remarks ";
   const { value, failure, isWaiting } = createReading(
     () => database,
-    declarationId,
-    async ({ mcpCall }, declaration_id) =>
+    () => {
+      const id = declarationId();
+      return id && what + id;
+    },
+    async ({ mcpCall }, name) =>
       answerOrThrow(
         await mcpCall("fiscal_action", {
           action: "LIST_REMARKS",
-          params: { declaration_id, is_to_be_filed: isToBeFiled },
+          params: { declaration_id: name.slice(what.length), is_to_be_filed: isToBeFiled },
         }),
       ),
   );

@@ -99,8 +99,11 @@ test("what a remark names is opened by a click, from the question whether the re
     answers: {
       "/database/mcp-call": ({ tool, args }) => {
         if (tool === "workflow_status") return workOf("march");
-        const isAsked = JSON.stringify(args).includes("LIST_REMARKS");
-        return { status: "OK", rows: [], contexts: [], ...(isAsked && { to_check, named }) };
+        const asked = JSON.stringify(args);
+        const lacks = asked.includes('"is_to_be_filed":true') ? ["Il manque un relevé."] : [];
+        const told = { to_check: [...lacks, ...to_check], named };
+        const isAsked = asked.includes("LIST_REMARKS");
+        return { status: "OK", rows: [], contexts: [], ...(isAsked && told) };
       },
     },
   });
@@ -121,6 +124,8 @@ test("what a remark names is opened by a click, from the question whether the re
   // A long list is folded, and each of it can be opened all the same.
   await page.getByRole("button", { name: "Déposer" }).click();
   for (const text of [
+    // Only who files it hears this from it: the page has it from the plan.
+    "Il manque un relevé.",
     "(VIR LION FACTOR (BORD 7) et Martin et fils). Si",
     "ventes (A1, B2, C3, D4, E5 et 2 autres).",
   ]) {
