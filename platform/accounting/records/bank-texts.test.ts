@@ -148,6 +148,9 @@ test.each([
   ["VIR PAIEMENTS CARTE", "ventes par carte de mars", false],
   // A customer who tells his invoice.
   ["VIR MARTIN SAS FACT FA-2026-106", "fa-2026-101 clôture de caisse", false],
+  // The same bank wrote of somebody else.
+  ["VIREMENT EN VOTRE FAVEUR DE MARTIN SAS", "VIREMENT EN VOTRE FAVEUR DE SUMUP", false],
+  ["VIR EUROPEEN EMIS LOGITEL POUR: HAMEL", "VIR EUROPEEN EMIS LOGITEL POUR: SCI DU PORT", false],
 ])("%s is named by the closing %s: %s", (text, says, isNamed) => {
   expect(isNamedBy(text, says)).toBe(isNamed);
 });

@@ -27,8 +27,8 @@ const wordsOfMoney = wordsFrom(
   virements vir versement versements tiers payant encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
   fa fac fact facture factures cde cdes commande commandes
   bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
-  commission commissions recu emis inst instantane faveur prlv prelevement tip retrait livret visa mastercard pret echeance
-  beneficiaire beneficiaires ben motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
+  commission commissions recu emis inst instantane europeen logitel pour votre faveur prlv prelevement tip retrait livret visa mastercard pret echeance
+  beneficiaire beneficiaires ben emetteur ech mdt lib motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
   mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`,
 );
 
