@@ -84,8 +84,13 @@ test("card takings are a part of a day's till: of the day that the bank names, e
 });
 
 test("an open till closing is proposed to whoever pays out takings, and beside the question to anybody else", () => {
-  const proposed = (payer: Partial<Payer>, label = "VIR SEPA CARTEO 0712", says = "z 12") => {
-    const payout = { ...movement, amount: 1084.6, label };
+  const proposed = (
+    payer: Partial<Payer>,
+    label = "VIR SEPA CARTEO 0712",
+    says = "z 12",
+    amount = 1084.6,
+  ) => {
+    const payout = { ...movement, amount, label };
     const closing = { date: "2026-03-31", open: 6000, sign: 1, party: "Clients de passage", says };
     const known = {
       pieces: [piece("december", closing)],
@@ -96,6 +101,8 @@ test("an open till closing is proposed to whoever pays out takings, and beside t
   };
   expect(proposed({ billers: ["Carteo"] })).toEqual([["december"], "above"]);
   expect(proposed({})).toEqual([[], ["december"]]);
+  // A loan is more than the till has sold.
+  expect(proposed({}, "VIR INITIATIVE CORNOUAILLE", "z 12", 35_000)).toEqual([[], []]);
   // Known by name alone, it may pay out a web shop.
   expect(proposed({}, "VIR PAYPAL EUROPE")).toEqual([[], ["december"]]);
   expect(proposed({}, "VIR PAYPAL EUROPE", "paypal, ventes de mars")).toEqual([

@@ -164,6 +164,9 @@ export function proposeClosings(
   return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
     const [first, ...others] = shares.map(({ closing }) => closing.piece);
     if (!first) return [];
+    // What was lent or granted is more than a shop sells.
+    const isTooLittle = !isTakings && 2 * add(...shares.map((one) => one.amount)) < paid;
+    if (isTooLittle) return [];
     const isDoubted = isOthers || isAfterUntold(first, likely);
     const fee = subtract(add(invoiced, ...shares.map((one) => one.amount)), paid);
     const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
