@@ -13,7 +13,7 @@ test.each<[collected: number, debited: readonly number[], counted: readonly numb
   // One closing is corrected, and not each day's.
   [1170, [390, 507, 468], [312, 468, 390]],
   [5850, [5850], undefined],
-  [4800, [5850], undefined],
+  [4600, [5850], undefined],
   [6000, [5850], undefined],
 ])("of %d € that were collected, closings count %j", (collected, debited, counted) => {
   const found = lessSentBack(

@@ -2,8 +2,8 @@ import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, subtract } from "../records/money";
 import type { SalePart } from "./sale-part";
 
-/** Of debits, at most so much is sent back. */
-const mostSentBack = 0.15;
+/** Of debits, at most so much is sent back: a small club has few, and each weighs more. */
+const mostSentBack = 0.2;
 
 /**
  * What a till tells as debited, less what members' banks sent back since: the statement of who collected it knows. It
