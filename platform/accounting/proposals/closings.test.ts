@@ -326,6 +326,7 @@ test.each([
   // What was paid since comes with the next one.
   [1058.4, "2026-11-18", null, ["shop 1058,40"]],
   [1058.4, "2026-11-16", 5, ["shop 1058,40"]],
+  [1058.4, "2026-11-18", 2, ["invoice 600,00", "shop 458,40"]],
   [411.6, "2026-11-05", null, ["shop 411,60"]],
   // Nothing is left for the shop.
   [588.9, "2026-11-05", null, ["invoice 600,00", " -11,10"]],

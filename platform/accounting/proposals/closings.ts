@@ -223,12 +223,13 @@ const isAfterUntold = ({ date }: LikelyPiece, { movement, movements, payer }: Li
       (one.date ?? "") >= (date ?? ""),
   );
 
-/** In days: a card that was used since comes with the next payout. */
+/** In days, of a service that isn't known yet: a card that was used since comes with the next payout. */
 const QUICKEST = 3;
 
 /** Invoices that were paid through this service, or that its own statement tells among its sales, by the time of this payout. */
 function invoicedHere({ movement, payable, payer, company }: Likely) {
-  const quickest = Math.max(QUICKEST, payer.delay ?? 0);
+  // None sends the cards of yesterday: so short a delay says that little of him is known.
+  const quickest = payer.delay && payer.delay > 1 ? payer.delay : QUICKEST;
   const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
   /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
   const isPaidHere = (says: string) =>
