@@ -5,6 +5,8 @@ import { OPEN_PIECES_SQL, paidPiecesSql } from "../proposals/payable-pieces-sql"
 import { payableFor } from "../proposals/testing/payable";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
+import { statement } from "../testing/tellings";
+import { sale } from "../testing/usual-papers";
 
 interface Listed {
   readonly movements: readonly {
@@ -98,4 +100,18 @@ test("the agent is told what the window would propose for each open movement, as
     const [listed, shown] = [payablePieces(movement, read), await payableFor(desk.books, movement)];
     expect(listed.map(({ id }) => id)).toEqual(shown.map(({ id }) => id));
   }
+});
+
+test("the first payout of invoices tells the agent how the next ones are meant", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await sale({ date_facture: "03-02", numero_facture: "F-1", montants: taxed(100) }).tell(desk);
+  await sale({ date_facture: "03-09", numero_facture: "F-2", montants: taxed(200) }).tell(desk);
+  await statement(["03-05", "VIR STRIPE", 118.07], ["03-12", "VIR STRIPE", 236.39]).tell(desk);
+  const list = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const { movements } = list as unknown as Listed;
+  expect(movements.map(({ likely: [first] }) => first)).toEqual([
+    expect.objectContaining({ first_time: true }),
+    { for: expect.stringContaining("F-2"), items: expect.any(Array) },
+  ]);
 });

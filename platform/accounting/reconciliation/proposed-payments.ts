@@ -120,13 +120,15 @@ export function afterPayments(
 
 /** His next payouts go by the first one, which the agent asks about. */
 function payerAfter(payer: Payer, { lines }: Proposal, pieces: readonly PayablePiece[]): Payer {
-  const sale = pieces.find(({ id, sign }) => sign > 0 && lines.some((one) => one.choice === id));
-  if (sale && isBilled(sale)) {
+  const sales = pieces.filter(({ id, sign }) => sign > 0 && lines.some((one) => one.choice === id));
+  // Beside a closing he may pay out an invoice too.
+  const closing = sales.find((one) => !isBilled(one));
+  if (sales.length > 0 && !closing) {
     const sumOf = (kind: ProposedLine["kind"]) =>
       total(lines.filter((one) => one.kind === kind).map(({ amount }) => amount));
     return { ...payer, told: "other", kept: -sumOf("FEE") / sumOf("PIECE") };
   }
-  return { ...payer, told: "takings", last_closing: sale?.says ?? null };
+  return { ...payer, told: "takings", last_closing: closing?.says ?? null };
 }
 
 export function proposedFor(known: Known, movement: Movement): readonly Proposal[] {
