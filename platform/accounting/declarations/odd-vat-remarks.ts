@@ -10,7 +10,7 @@ const onStatement = "contrepassez l’écriture sur son relevé si elle est vali
 const words = {
   depositsBought: {
     title: `Acomptes déduits d’achats, ${untoldDepositsMean}`,
-    way: "Si elle manque, leur TVA n’est pas déduite\u00a0: ajoutez-la. Un acompte payé sur un devis n’en a pas\u00a0: retirez-le des lignes de la facture, et rapprochez-en aussi ce paiement.",
+    way: "Si elle manque, leur TVA n’est pas déduite\u00a0: ajoutez-la. Un acompte payé sur un devis n’en a pas\u00a0: retirez-le des lignes de la facture, et rapprochez-en aussi ce paiement, qu’une autre de ses factures a pu recevoir.",
   },
   depositsSold: {
     title: `Acomptes déduits de ventes, ${untoldDepositsMean}`,
