@@ -296,7 +296,7 @@ test.each(["waits", "was approved"])(
       accounting_category: "achat_marchandises",
       montants: taxed(price),
     });
-    const quote = await desk.bring("FACTURE_FOURNISSEUR", goods("04-02", `D-${price}`));
+    const quote = await desk.bring("FACTURE_FOURNISSEUR", goods("04-02", `DE-${price}`));
     if (state === "was approved") {
       await desk.skipPayment(quote);
       await desk.approve(quote);

@@ -102,7 +102,7 @@ const bearsSameNumber = `(other.third_party_id = mine.third_party_id
 
 const saysQuote = (
   piece: string,
-) => `(${piece}.metadata->>'invoice_number' ~* '^(devis|pro.?forma|(d|dev?|pf)[-_/ ]?\\d)'
+) => `(${piece}.metadata->>'invoice_number' ~* '^(devis|pro.?forma|(dev?|pf)[-_/ ]?\\d)'
   OR ${piece}.label ~* '^(devis|pro.?forma)') IS TRUE`;
 
 /** In SQL: a quote that was read as a bill says so itself, or its bill names it ("selon devis n° 2026-014"). */
