@@ -432,3 +432,28 @@ test("a cheque that no closing counts yet isn't taken from one of weeks later", 
   expect(firstOf(week("2026-03-15", 120))).toBe("2026-03-15");
   expect(firstOf(week("2026-03-15", null), week("2026-03-22", 120))).toBeUndefined();
 });
+
+test("a terminal's deposit takes nothing from days that its other ones come to", () => {
+  const pieces = [267, 275].map((card, index) =>
+    piece(`${card}`, {
+      open: card,
+      date: `2026-04-0${index + 2}`,
+      sign: 1,
+      party: "Clients de passage",
+    }),
+  );
+  const deposits = [
+    { amount: 267, date: "2026-04-03" },
+    { amount: 270.13, date: "2026-04-03" },
+    { amount: 275, date: "2026-04-04" },
+  ].map((one) => ({ ...own, ...one, id: `${one.amount}`, label: "REMISE CB TPE 4451" }));
+  const paid = deposits.map(({ id, amount, date, label }) => {
+    const known = {
+      pieces,
+      movements: deposits,
+      payer: { ...unknownPayer, told: "takings" } as const,
+    };
+    return choicesOf(suggestionsFor(known, { id, amount, label, operation_date: date }));
+  });
+  expect(paid).toEqual([["267"], [], ["275"]]);
+});

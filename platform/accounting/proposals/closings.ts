@@ -7,7 +7,7 @@ import {
   namedBy,
   saysPaidByCard,
 } from "../records/bank-texts";
-import { earlier } from "../records/days";
+import { daysBetween, earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, meansBy, usualFee } from "../records/takings";
@@ -114,6 +114,16 @@ function withRefund(ways: Ways, refunded: Cents): Ways | undefined {
     : undefined;
 }
 
+/** A terminal pays out each day as a whole: what another deposit comes to is for that one. */
+const isOfAnother = ({ date, open, isExact }: LikelyPiece, { movement, movements }: Likely) =>
+  isOfTerminal(movement.label) &&
+  !isExact &&
+  movements.some((one) => {
+    const days = date && one.date ? daysBetween(date, one.date) : -1;
+    const isOther = one.id !== movement.id && isOfTerminal(one.label);
+    return isOther && one.amount === open && days >= 0 && days <= OF_TERMINAL;
+  });
+
 /** The closing of a till or a platform that counts what was paid out, or those of several days, for each of them. */
 export function proposeClosings(
   likely: Likely,
@@ -121,7 +131,7 @@ export function proposeClosings(
 ): readonly Proposal[] {
   const { movement, open, payable, payer, isTakings } = likely;
   const { amount, label, operation_date: date } = movement;
-  const closings = takenByThen(likely);
+  const closings = takenByThen(likely).filter((one) => !isOfAnother(one, likely));
   if (amount <= 0 || !date || isOfOtherTerminal(likely)) return [];
   const paid = toCents(amount);
   const refunded = refundedThatDay(likely, ofDay);

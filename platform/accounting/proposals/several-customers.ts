@@ -107,7 +107,9 @@ function ofNobody(likely: Likely): Together | undefined {
     const another = summingUpTo(others, toCents(moved), 1, least);
     return another !== undefined && another.length <= found.length;
   });
-  const isChance = own.length > MOST_FOR_FEW && found.length > FEW;
+  // An insurer seldom pays more than two customers' claims at once, and the company's own one as often.
+  const isChance =
+    (saysClaim(label) && found.length > 2) || (own.length > MOST_FOR_FEW && found.length > FEW);
   return { party: "", found, state: stateBy(false, isOneOfSeveral || isChance) };
 }
 
