@@ -17,7 +17,7 @@ import { bookedInFranchise, receivedOfReplaced, vatToGiveBack } from "./franchis
 import { hasImportsUnderWay } from "./imports-under-way";
 import { neverPaid } from "./never-paid";
 import { oddVat } from "./odd-vat";
-import { paidBeyond } from "./paid-beyond";
+import { type PaidBeyond, paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { dividendAccounts, tellsExemptDividends } from "./subsidiary-dividends";
@@ -203,7 +203,7 @@ export async function loadFacts(
       billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
       odd_vat: isVatReturn ? await untold(tx, filing, await oddVat(tx, period_id)) : [],
-      paid_beyond: isVatReturn ? await untold(tx, filing, await paidBeyond(tx, end_date)) : [],
+      paid_beyond: isVatReturn ? await surplusToTell(tx, filing) : [],
       declared_twice: isVatReturn ? await declaredTwice(tx, period_id) : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],
       vat_to_give_back: isVatReturn ? await vatToGiveBack(tx, period_id) : null,
@@ -219,6 +219,17 @@ export async function loadFacts(
     },
     entryCount: isInstalment(code) || form_type === "FORMALITE" ? 0 : entry_count,
   };
+}
+
+/** What was paid too much is told once, but explains each time why a later invoice looks unpaid. */
+async function surplusToTell(tx: Reader, filing: Filing): Promise<readonly PaidBeyond[]> {
+  const found = await paidBeyond(tx, filing.end_date);
+  const own = await untold(
+    tx,
+    filing,
+    found.filter(({ is_awaited }) => !is_awaited),
+  );
+  return found.filter((one) => one.is_awaited || own.includes(one));
 }
 
 async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {

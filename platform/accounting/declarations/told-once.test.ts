@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
-import { bill, takings } from "../testing/usual-papers";
+import { bill, sale, takings } from "../testing/usual-papers";
 
 const months = ["03", "04", "05"];
 
@@ -62,4 +62,31 @@ test("a monthly bill beside an old debt of its sum is told with the first return
   }
   const isTold = told.map((text) => text.includes("Réglé alors que la même somme"));
   expect(isTold).toEqual([true, false, false]);
+});
+
+test("an old debt that was taken for an invoice is named with the next one, though a filed return told it", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const lignes = [
+    { compte: "411", tiers_name: "Clients repris à l’ouverture", debit: 2400 },
+    { compte: "4458", credit: 400 },
+    { compte: "101", credit: 2000 },
+  ];
+  const date_piece = `${desk.year}-03-01`;
+  await desk.approve(await desk.bring("OPENING_BALANCES", { date_piece, lignes }));
+  const invoice = (month: string) =>
+    sale({
+      numero_facture: `V-${month}`,
+      date_facture: `${month}-02`,
+      date_echeance: `${month}-20`,
+      accounting_category: "prestation_services",
+    });
+  await pay(desk, await invoice("03").tell(desk), "03", 1200);
+  const told = [await filed(desk, "03")];
+  const next = await invoice("04").tell(desk);
+  await desk.skipPayment(next);
+  await desk.approveAll();
+  told.push(await filed(desk, "04"));
+  expect(told.map((text) => text.includes("plutôt de l’ancien solde"))).toEqual([true, true]);
+  expect(told[1]).toContain("Factures encore dues");
 });
