@@ -26,7 +26,6 @@ import { LineFields } from "./settlement-line-fields";
 import {
   balanceOf,
   choicesFor,
-  explainsAll,
   isBlank,
   isLineComplete,
   kindOf,
@@ -38,8 +37,8 @@ import {
   shareProblem,
   totalOf,
   withChanged,
-  withChosen,
   withoutLine,
+  withSuggested,
 } from "./settlement-lines";
 import type { Suggestion } from "./suggestion";
 import "./settlement-form.css";
@@ -161,26 +160,10 @@ export function SettlementForm(props: SettlementFormProps) {
     if (canSubmit() && rest() === 0) submitButton?.focus();
   };
   const isTaken = ({ lines }: Suggestion) => lines.every(({ choice }) => chosen().has(choice));
-  /** What still waits for a choice gives way, and so does what explains all or nothing. */
-  function withSuggested({ lines: next }: Suggestion) {
-    const isAlone = (line: SettlementLine) => explainsAll(props.kinds, line);
-    // So does a piece that others have paid since it was chosen.
-    const isOffered = ({ kind, choice }: SettlementLine) => {
-      const choices = kindOf(props.kinds, { kind })?.choices;
-      return !choices || choices.some(({ value }) => value === choice);
-    };
-    const kept = lines().filter((line) => !isAlone(line) && isOffered(line));
-    if (next.some(isAlone)) return next;
-    const [only, ...others] = next;
-    const choice =
-      only &&
-      choicesFor(props.kinds, [...kept, only], only)?.find(({ value }) => value === only.choice);
-    if (!props.isLimited || !choice || others.length > 0) return [...kept, ...next];
-    const left = restOf(props.kinds, kept, props.expected);
-    return [...kept, withChosen({ ...only, choice: "", amount: "" }, choice, left, true)];
-  }
+  const withLikely = ({ lines: next }: Suggestion) =>
+    withSuggested(props.kinds, lines(), next, props.expected, props.isLimited);
   function take(suggestion: Suggestion) {
-    edit(withSuggested(suggestion));
+    edit(withLikely(suggestion));
     if (canSubmit()) submitButton?.focus();
   }
   async function submit(send: Send) {
@@ -203,7 +186,7 @@ export function SettlementForm(props: SettlementFormProps) {
   createEffect(() => {
     const [only, ...others] = props.suggestions?.filter(({ state }) => state === "sure") ?? [];
     if (only && others.length === 0 && untrack(lines) === initial) {
-      setLines(untrack(() => withSuggested(only)));
+      setLines(untrack(() => withLikely(only)));
       // Enter goes on through a statement, unless somebody went elsewhere meanwhile.
       queueMicrotask(() => {
         const { activeElement: current } = document;

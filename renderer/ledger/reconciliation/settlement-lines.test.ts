@@ -11,6 +11,7 @@ import {
   withChanged,
   withChosen,
   withoutLine,
+  withSuggested,
 } from "./settlement-lines";
 
 const piece = {
@@ -172,4 +173,23 @@ test("a fee on card takings was paid with them, and never adds to money that cam
   // No more than its piece asks for.
   expect(type([line("PIECE", "250,43", "a"), newLine(taken)], "99")[0]?.amount).toBe("250,43");
   expect(newLine(taken, 1.5).amount).toBe("");
+});
+
+test("another suggestion takes the place of what told all of a movement, and stands beside a part of it", () => {
+  const invoice = (value: string, amount: number) => ({
+    value,
+    label: value,
+    amount,
+    figure: amount,
+  });
+  const choices = [invoice("F-1", 600), invoice("F-2", 720), invoice("F-3", 1200)];
+  const offered = [{ value: "PIECE", label: "Pièce", choices }];
+  const told = [line("PIECE", "600,00", "F-1"), line("PIECE", "600,00", "F-2")];
+  const other = line("PIECE", "1200,00", "F-3");
+  const after = (lines: readonly SettlementLine[], isLimited: boolean) =>
+    withSuggested(offered, lines, [other], 1200, isLimited).map(({ choice }) => choice);
+  expect(after(told, true)).toEqual(["F-3"]);
+  expect(after(told.slice(1), true)).toEqual(["F-2", "F-3"]);
+  // A customer may pay an invoice twice.
+  expect(after(told, false)).toEqual(["F-1", "F-2", "F-3"]);
 });

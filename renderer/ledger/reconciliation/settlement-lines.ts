@@ -286,3 +286,29 @@ export function withChosen(
     amount: proposed === undefined ? line.amount : amountToReconciliationInput(proposed),
   };
 }
+
+/** What still waits for a choice gives way to a suggestion, and so does what explains all or nothing. */
+export function withSuggested(
+  kinds: readonly SettlementKind[],
+  lines: readonly SettlementLine[],
+  next: readonly SettlementLine[],
+  expected: number,
+  isLimited = false,
+): readonly SettlementLine[] {
+  const isAlone = (line: SettlementLine) => explainsAll(kinds, line);
+  if (next.some(isAlone)) return next;
+  // So does a piece that others have paid since it was chosen.
+  const isOffered = ({ kind, choice }: SettlementLine) => {
+    const choices = kindOf(kinds, { kind })?.choices;
+    return !choices || choices.some(({ value }) => value === choice);
+  };
+  const told = lines.filter((line) => !isAlone(line) && isOffered(line));
+  // Where all is told already, it can't stand beside that: it is meant instead.
+  const kept = isLimited && restOf(kinds, told, expected) <= 0 ? [] : told;
+  const [only, ...others] = next;
+  const choice =
+    only && choicesFor(kinds, [...kept, only], only)?.find(({ value }) => value === only.choice);
+  if (!isLimited || !choice || others.length > 0) return [...kept, ...next];
+  const left = restOf(kinds, kept, expected);
+  return [...kept, withChosen({ ...only, choice: "", amount: "" }, choice, left, true)];
+}
