@@ -201,12 +201,14 @@ test("a customer's transfer pays his invoice again, once the till was said not t
 });
 
 test.each([
-  ["all of the closing: his invoice isn't in there", 1200, 1200],
+  ["all of the closing: his invoices aren't in there", 1200, 1300],
   ["less: he bought on account, and owes the rest", 960, 1000],
 ])("a customer transfers his invoice where cards paid %s", async (_, paid_by_card, income) => {
   await desk.restart();
   await takings("Z 03-14", "03-14", 1000, { ...service, paid_by_card }).tell(desk);
   const invoiced = await later.tell(desk);
+  const next = { date_facture: "03-20", date_echeance: "04-19" };
+  const notPaidYet = await invoice("F-7", 120, "Réparation", next).tell(desk);
   await answerAll({ invoices_counted: "all" });
   await statement(["03-28", "VIR LIBRAIRIE DU PORT", 240]).tell(desk);
   const { movements } = await desk.call("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
@@ -218,7 +220,7 @@ test.each([
   const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", told);
   // Chosen by mistake, it goes back into the till.
   await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
-  expect(await desk.stageOf(invoiced)).toBe("rejected");
+  for (const id of [invoiced, notPaidYet]) expect(await desk.stageOf(id)).toBe("rejected");
   await desk.done("reconciliation_action", "CREATE_GROUP", told);
   await desk.approveAll();
   expect(await sold()).toBe(income);

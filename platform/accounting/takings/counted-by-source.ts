@@ -126,6 +126,15 @@ async function wasLastPaidThere(tx: Reader, { id }: Piece): Promise<boolean> {
   return last?.answer === "reject";
 }
 
+/** An earlier invoice of this customer was said to count by itself, once its money came: he doesn't buy at the till. */
+const wasToldApart = (tx: Reader, { id }: Piece) =>
+  tx.first(
+    `SELECT FROM document mine JOIN document other USING (third_party_id)
+     WHERE mine.id = $1 AND other.id <> mine.id AND other.doc_date <= mine.doc_date
+       AND ${answerSql("other", "invoices_counted")} = 'apart' AND EXISTS (SELECT FROM reconciliation_item WHERE doc_id = other.id)`,
+    [id],
+  );
+
 /** Whether a source counts the sale of an invoice too, by what its owner said; nothing where the invoice has to be asked about. */
 export async function isCountedBy(
   tx: Reader,
@@ -133,7 +142,9 @@ export async function isCountedBy(
   source: Pick<Source, "which" | "is_of_cards">,
 ) {
   const { facts, answers, data } = piece;
-  if (source.which !== "paid" || facts.kind !== "invoice") return source.which === "all";
+  if (facts.kind !== "invoice" || !source.which || source.which === "none")
+    return source.which === "all";
+  if (source.which === "all" && !(await wasToldApart(tx, piece))) return true;
   if (answers.sold_at_till?.answer === "reject") return true;
   const told = wasPaidThere(facts, source, data);
   if (told !== undefined) return told;
@@ -327,6 +338,13 @@ export const countedTies: TiesOf = (changed) => [
     `SELECT document.id FROM document other JOIN document ON document.doc_date BETWEEN other.doc_date - 31 AND other.doc_date + 400
      WHERE other.id = ANY ($) AND ${isBilled("document")} AND (${inWork} OR document.stage IN ('done', 'rejected'))
        AND (document.metadata->'answers' ? 'invoices_counted' OR ${asks("document", "sold_at_till")})`,
+  ],
+  // A customer whose invoice counts by itself may have later ones.
+  [
+    changed.in("reconciliation_item").values("doc_id"),
+    `SELECT document.id FROM document other JOIN document USING (third_party_id)
+     WHERE other.id = ANY ($) AND other.metadata->'answers' ? 'invoices_counted' AND document.id <> other.id
+       AND document.doc_date >= other.doc_date AND ${isBilled("document")} AND (${inWork} OR document.stage = 'rejected')`,
   ],
   // One asks for all: whoever comes before it, or after it is gone, asks instead.
   [
