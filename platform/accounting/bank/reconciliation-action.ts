@@ -33,6 +33,7 @@ import {
 } from "../reconciliation/settle-piece";
 import { matchTransfer } from "../reconciliation/transfers";
 import { replaceInsurer } from "./replaced-insurer";
+import { tellWhatTillLacks } from "./told-apart";
 
 /** Movements are told with their sign, and whoever settles a piece may give it back. */
 const amountOfMovement = amount
@@ -105,6 +106,7 @@ export const reconciliationAction = {
           const movement = await findMovement(call.tx, line.txn_id);
           await replaceInsurer(call, movement, [{ doc_id, amount: line.amount }]);
         }
+        await tellWhatTillLacks(call, [{ doc_id }]);
         return left.length > 0
           ? settlePiece(call, doc_id, left, justification)
           : { group_id: replaced_group_id };
@@ -142,6 +144,7 @@ export const reconciliationAction = {
         const checked = withSignedFees(told, movement.amount);
         await refuseMisfits(call.tx, movement, checked);
         await replaceInsurer(call, movement, checked);
+        await tellWhatTillLacks(call, checked);
         const metadata = { ...directTerms(checked), justification };
         const parts = await withRates(call.tx, movement, checked);
         return { group_id: await explainMovement(call, movement, parts, metadata) };
@@ -164,6 +167,7 @@ export const reconciliationAction = {
         if (movement) await refuseMisfits(call.tx, movement, checked);
         await refuseBooked(call.tx, group);
         if (movement) await replaceInsurer(call, movement, checked);
+        await tellWhatTillLacks(call, checked);
         const parts = movement ? await withRates(call.tx, movement, checked) : checked;
         await replaceItems(call, group_id, parts, {
           ...keptTerms(group, checked),

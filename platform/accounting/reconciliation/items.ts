@@ -195,8 +195,8 @@ function includes<Value extends string>(values: readonly Value[], value: string)
   return (values as readonly string[]).includes(value);
 }
 
-/** An invoice that a till was said to count too. */
-const isInTakings = `document.stage = 'rejected'
+/** In SQL: an invoice that a till was said to count too. */
+export const isInTakings = `document.stage = 'rejected'
   AND document.metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'reject'
   AND NOT EXISTS (SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name))`;
 

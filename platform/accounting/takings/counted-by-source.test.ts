@@ -217,7 +217,11 @@ test.each([
   ];
   const items = likely[0]?.items;
   const told = { txn_id, items, justification: "Relevé" };
-  const { group_id } = await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  const { group_id, to_check } = await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  const isApart = income > 1000;
+  expect(to_check).toEqual(
+    isApart ? [expect.stringContaining("Caisse et encaissements")] : undefined,
+  );
   // Chosen by mistake, it goes back into the till.
   await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
   for (const id of [invoiced, notPaidYet]) expect(await desk.stageOf(id)).toBe("rejected");
