@@ -3,8 +3,8 @@ import { closingsBeside } from "../../../platform/accounting/proposals/paid-out"
 import { isDoubtful } from "../../../platform/accounting/proposals/proposal";
 import { proposalsFor } from "../../../platform/accounting/proposals/proposals";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
+import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
-import { listOf } from "../../foundation/values";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
@@ -77,10 +77,13 @@ export function MovementDialog(props: {
     const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
     const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
+    const remarks = remarksOf(answer);
     showToast({
       variant: "success",
       title: told.group ? changed : "Opération rapprochée",
-      description: "to_check" in answer ? listOf<string>(answer.to_check).join("\n") : undefined,
+      description: remarks,
+      // Long enough to read them.
+      ...(remarks && { duration: 12_000 }),
     });
     dialog.close();
   }
