@@ -49,13 +49,17 @@ export function proposeCounted(likely: Likely): readonly Proposal[] {
 
 /** The papers that count these invoices, as far as they have room for what their customer pays. */
 function inTakings(
-  { closings, moved, movement }: Likely,
+  { closings, moved }: Likely,
   invoices: readonly CountedInvoice[],
 ): readonly Omit<Proposal, "label">[] {
   const papers = new Set(invoices.flatMap((one) => one.papers));
   const series = new Set(invoices.map((one) => one.source));
   /** What was sold since is for others. */
-  const last = movement.operation_date ?? "9999";
+  const last =
+    invoices
+      .map(({ date }) => date ?? "9999")
+      .toSorted()
+      .at(-1) ?? "9999";
   const isNear = ({ id }: { readonly id: string }) => (papers.has(id) ? 0 : 1);
   const open = closings
     .filter(({ id, party, date }) => papers.has(id) || (series.has(party) && (date ?? "") <= last))
