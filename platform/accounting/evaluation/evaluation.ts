@@ -31,12 +31,13 @@ export async function evaluate(
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
   const moved = changes.filter(
     (change) =>
-      (changesMovement(change) ||
+      isCutSince(change, asked) ||
+      ((changesMovement(change) ||
         changesAdvance(change) ||
         leftovers.includes(change.table) ||
         (change.table.startsWith("reconciliation_") && change.op === "delete") ||
         takesKeptFees(change)) &&
-      !asked.some(({ id }) => id === change.id),
+        !asked.some(({ id }) => id === change.id)),
   );
   if (moved.length === 0) return changes;
   await evaluateTouched(tx, loadChanges, moved);
@@ -46,6 +47,15 @@ export async function evaluate(
 /** A bill was found to be paid by what payouts kept: their statements tell so. */
 const takesKeptFees = (change: RowChange) =>
   change.table === "reconciliation_item" && Object(rowOf(change).metadata).is_fee === true;
+
+/** What members' banks sent back came off a till's closing, which may have been examined before it. */
+function isCutSince(change: RowChange, asked: readonly RowChange[]): boolean {
+  const told = asked.find(({ id }) => id === change.id);
+  const before = told ? rowOf(told) : change.op === "update" && change.before;
+  const cutIn = (row: unknown) =>
+    JSON.stringify(Object(Object(Object(row).metadata).answers).partly_told);
+  return change.table === "document" && cutIn(rowOf(change)) !== cutIn(before);
+}
 
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */
 async function changedReadings(tx: Transaction, changes: readonly RowChange[]): Promise<string[]> {

@@ -366,3 +366,28 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   await desk.done("document_action", "RESOLVE_BLOCKING", answer);
   expect(await stages()).toEqual(["reversed", "reversed"]);
 });
+
+test("members' debits that were sent back are no sales of the next months either, whichever paper comes first", async () => {
+  /** Each month has some members more. */
+  const inMonth = (month: string, numero: string, net: number, more: object) =>
+    sale(desk, `${month}-28`, "Clients de passage", taxed(net + 10 * Number(month)), {
+      numero_facture: `${numero} ${month}`,
+      ...more,
+    });
+  const till = (month: string) => inMonth(month, "Z", 550, { paid_by_card: 60 });
+  const debits = (month: string) =>
+    inMonth(month, "Prélèvements", 475, { description: "Relevé des prélèvements" });
+  await till("03");
+  await debits("03");
+  await answerAll(desk);
+  // Which of both is examined first follows from their ids.
+  for (const month of ["04", "05", "06", "07", "08"]) {
+    await debits(month);
+    await till(month);
+    await desk.books.hold();
+  }
+  const sold = await desk.books.rows<{ amount: number }>(
+    "SELECT amount FROM document WHERE stage <> 'rejected' ORDER BY doc_date",
+  );
+  expect(sold.map(({ amount }) => amount)).toEqual([666, 678, 690, 702, 714, 726]);
+});
