@@ -349,7 +349,7 @@ export const countedTies: TiesOf = (changed) => [
   // One asks for all: whoever comes before it, or after it is gone, asks instead.
   [
     changed.telling("document", "doc_date", "stage", "third_party_id").ids,
-    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${asks("document")}`,
+    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND blocking_reasons IS NOT NULL AND ${asks("document")}`,
   ],
   [
     changed.in("document").where((change) => change.op !== "insert" && isAsking(change.before)).ids,
