@@ -295,10 +295,17 @@ const isAsking = ({ blocking_reasons }: Row) =>
 const isToldPaid = (change: RowChange) =>
   "sold_at_till" in Object(Object(Object(rowOf(change).metadata).answers));
 
+/** What nobody has read yet ties to none: papers are imported by the dozen. */
+const isOfParty = (change: RowChange) =>
+  rowOf(change).third_party_id != null ||
+  (change.op === "update" && change.before.third_party_id != null);
+
 /** Its papers and its owner's word may come before or after the invoices. */
 export const countedTies: TiesOf = (changed) => [
   [
-    changed.telling("document", "amount", "doc_date", "nature", "stage", "third_party_id").ids,
+    changed
+      .telling("document", "amount", "doc_date", "nature", "stage", "third_party_id")
+      .where(isOfParty).ids,
     `SELECT document.id FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
      JOIN document ON ${isAround("paper", "document")} AND ${isBilled("document")}
      WHERE paper.id = ANY ($) AND paper.nature = 'FACTURE_CLIENT' AND (${inWork}
@@ -307,7 +314,8 @@ export const countedTies: TiesOf = (changed) => [
   ],
   // Papers that came after the return of their month count what its invoices lack, one after the other.
   [
-    changed.telling("document", "amount", "doc_date", "stage", "third_party_id").ids,
+    changed.telling("document", "amount", "doc_date", "stage", "third_party_id").where(isOfParty)
+      .ids,
     `SELECT document.id FROM document paper JOIN document ON document.third_party_id = paper.third_party_id
        AND document.id <> paper.id AND date_trunc('month', document.doc_date) = date_trunc('month', paper.doc_date)
      JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
@@ -348,7 +356,7 @@ export const countedTies: TiesOf = (changed) => [
   ],
   // One asks for all: whoever comes before it, or after it is gone, asks instead.
   [
-    changed.telling("document", "doc_date", "stage", "third_party_id").ids,
+    changed.telling("document", "doc_date", "stage", "third_party_id").where(isOfParty).ids,
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND blocking_reasons IS NOT NULL AND ${asks("document")}`,
   ],
   [
