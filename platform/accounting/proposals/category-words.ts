@@ -187,9 +187,11 @@ export const saysTaxBack = (text: string) =>
 /** He buys invoices, and pays them before their customers do. */
 export const saysFactor = (text: string) => eitherWay.affacturage?.test(plainWords(text)) === true;
 
+const ofPartnersAccount = new RegExp(`\\b${partnersAccount}`);
+
 /** Money that a partner or a sister company lent, or gets back. */
-export const saysPartnersAccount = (text: string) =>
-  new RegExp(`\\b${partnersAccount}`).test(plainWords(text));
+export const saysPartnersAccount = (text: string) => ofPartnersAccount.test(plainWords(text));
+
 export const saysPay = (text: string) => paidWords.salaires_net?.test(plainWords(text)) === true;
 export const saysCash = (text: string) =>
   paidWords.retrait_especes?.test(plainWords(text)) === true;
