@@ -182,6 +182,8 @@ export async function measureGrowth(): Promise<boolean> {
       data: { iban: secondAccount, operations: (await client.query(repeated)).rows },
     });
     await client.query(openReturns);
+    // As the server does by itself within a minute; without it small books take longer than large ones.
+    await client.query("ANALYZE");
     const small = await times(measures);
     await multiplyBooks(books.address, books.folder, copies - 1);
     const large = await times(measures);

@@ -52,7 +52,7 @@ export async function loadCompany(tx: Reader): Promise<CompanyFacts | undefined>
        ARRAY(SELECT DISTINCT split_part(party, ': ', 2)
          FROM document, LATERAL (SELECT metadata #> '{answers,orientation_undetermined}' AS given) told,
            jsonb_array_elements_text(given->'about') AS party
-         WHERE party LIKE CASE given->>'answer'
+         WHERE metadata->'answers' ? 'orientation_undetermined' AND party LIKE CASE given->>'answer'
            WHEN 'FACTURE_FOURNISSEUR' THEN 'receiver: %' WHEN 'FACTURE_CLIENT' THEN 'sender: %' END) AS "toldNames",
        coalesce((SELECT string_agg(value, ' ') FROM jsonb_each_text(address)), '') AS address,
        -- Sole traders are their company, and seldom tell their name twice.
