@@ -117,6 +117,7 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
     case "payout_billed":
       return has("once") ? same(own, theirs, "once") : { value: "alone" };
     case "payment_counted": {
+      if (has("again")) return { value: "again" };
       const movements = [context.movement_ids ?? []].flat();
       if (movements.length > 0) {
         const paid = movements.flatMap((one) => known.payments.get(String(one))?.pays ?? []);
@@ -128,7 +129,12 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
       return isForRest ? same(theirs, own, "same") : same(own, theirs, "same");
     }
     case "untaxed_sale": {
-      const [rate, other] = new Set(own.map((sale) => sale.rate));
+      // Sales that have invoices bear the rates of these.
+      const billed = new Set(
+        [...known.papers.values()].flatMap(({ source, tells }) => (source ? [] : tells)),
+      );
+      const rest = own.filter((sale) => !billed.has(sale));
+      const [rate, other] = new Set((rest.length > 0 ? rest : own).map((sale) => sale.rate));
       return { value: `included_${rate}`, ...(other && { isUntrue: true }) };
     }
     case "advance_to_deduct":

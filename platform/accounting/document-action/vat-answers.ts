@@ -8,7 +8,8 @@ import { loadPieces } from "../pieces/load";
 import { broughtAlong } from "../qualification/bought-before";
 import { exported, withOperation } from "../qualification/known-treatment";
 import { withPassedOn } from "../qualification/tips";
-import { toldUntaxed, withVatInside } from "../qualification/untaxed-sales";
+import { toldUntaxed } from "../qualification/untaxed-sales";
+import { rateWithin, withVatInside } from "../qualification/vat-inside";
 import type { PieceBlockingCode } from "../records/blockings";
 import { toCents } from "../records/money";
 import { type Answerer, chosen } from "./answerer";
@@ -21,7 +22,7 @@ async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Dat
   if (answer === "exempt" || piece?.facts.kind !== "invoice") return vatTreatment(tx, id, "exempt");
   return (
     toldUntaxed(piece.facts, answer) ??
-    withVatInside(piece.facts, Number(answer.replace("included_", "")))
+    withVatInside(piece.facts, [{ vatRate: rateWithin(answer), size: 1 }])
   );
 }
 

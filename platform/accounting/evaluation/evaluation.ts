@@ -48,12 +48,17 @@ export async function evaluate(
 const takesKeptFees = (change: RowChange) =>
   change.table === "reconciliation_item" && Object(rowOf(change).metadata).is_fee === true;
 
-/** What members' banks sent back came off a till's closing, which may have been examined before it. */
+/**
+ * What members' banks sent back came off a till's closing, or an invoice went to what counts it too: these may have been
+ * examined before.
+ */
 function isCutSince(change: RowChange, asked: readonly RowChange[]): boolean {
   const told = asked.find(({ id }) => id === change.id);
   const before = told ? rowOf(told) : change.op === "update" && change.before;
-  const cutIn = (row: unknown) =>
-    JSON.stringify(Object(Object(Object(row).metadata).answers).partly_told);
+  const cutIn = (row: unknown) => {
+    const { partly_told, invoices_counted } = Object(Object(Object(row).metadata).answers);
+    return JSON.stringify([partly_told, invoices_counted]);
+  };
   return change.table === "document" && cutIn(rowOf(change)) !== cutIn(before);
 }
 

@@ -23,6 +23,7 @@ import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { boughtBeforeQuestions } from "../qualification/bought-before";
+import { changedRatesQuestions, followCountedRates } from "../qualification/counted-rates";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { ofFormerRegime } from "../qualification/former-regime";
 import { isImport, treatAsBefore } from "../qualification/known-treatment";
@@ -131,6 +132,7 @@ export async function examine(
   }
   if (await followDeposits(tx, piece)) return again();
   if (await followInvoicedSales(tx, piece)) return again();
+  if (await followCountedRates(tx, piece)) return again();
   if (await takeBankRate(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
@@ -202,6 +204,7 @@ async function questionsSince(
     ...(await feeQuestions(tx, piece)),
     ...(await awaitedSinceQuestions(tx, piece)),
     ...(await changedRestQuestions(tx, piece)),
+    ...(await changedRatesQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
     ...(await countedQuestions(tx, piece, true)),
     ...(await repairQuestions(tx, piece)),

@@ -17,6 +17,7 @@ import { companyTies } from "../pieces/company-facts";
 import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
 import { partyTies } from "../pieces/third-parties";
+import { countedRatesTies } from "../qualification/counted-rates";
 import { formerRegimeTies } from "../qualification/former-regime";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
@@ -113,6 +114,7 @@ const allTies: readonly TiesOf[] = [
   saleTies,
   tipsTies,
   untaxedSaleTies,
+  countedRatesTies,
   formerRegimeTies,
   bankFeeTies,
   rentTies,

@@ -21,7 +21,8 @@ import type { Qualification } from "../records/qualification";
 import { kindsByVat } from "./qualify";
 import { qualifyPiece } from "./qualify-piece";
 import type { RulesOn } from "./rules";
-import { lacksVat, untaxedCustomers, vatWithin, waysToTax } from "./untaxed-sales";
+import { lacksVat, untaxedCustomers, waysToTax } from "./untaxed-sales";
+import { vatWithin } from "./vat-inside";
 
 /**
  * Approved under another VAT regime than that of its day. Whoever outgrows the franchise learns of it by the invoice

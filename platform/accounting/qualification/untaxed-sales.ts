@@ -1,16 +1,16 @@
 import { isGoodsSold } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
-import { disbursedCategory, lineData, withCategories } from "../pieces/amount-lines";
+import { disbursedCategory, withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
-import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
+import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { formatDay } from "../records/days";
 import { isForBuilder, REPLACES } from "../records/invoice-mentions";
-import { add, type Cents, noCents, share, subtract, toEuros } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { countryOf } from "../records/third-parties";
+import { countedBy } from "./counted-rates";
 import { owedByBuyer } from "./known-treatment";
 
 /** Sold in France without any VAT, and nothing says why. */
@@ -139,6 +139,8 @@ export async function untaxedSaleQuestions(
     since
       ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
       : "Cette vente est sans TVA. Qu’en est-il\u00a0?",
+    (await countedBy(tx, piece.id)).length > 0 &&
+      "Les factures qui y sont comprises gardent leur TVA\u00a0: dites celle du reste.",
     isOwn && "Pour y ajouter la TVA, modifiez la facture.",
     // The first day proposes monthly returns, and some leave it so. Who treats patients and sells creams owes VAT on these.
     !today.changedVat &&
@@ -167,10 +169,6 @@ export const untaxedSaleTies: TiesOf = (changed) => [
   ],
 ];
 
-/** VAT that a price holds: 1 000 of 6 000 at 20 %. */
-export const vatWithin = (gross: Cents, rate: number): Cents =>
-  subtract(gross, share(gross, 10_000 / (100 + rate)));
-
 /** What a sale without VAT says once somebody has told why it bears none. */
 export function toldUntaxed(facts: InvoiceFacts, answer: string): Data | undefined {
   if (answer === owedByCustomer) return owedByBuyer;
@@ -180,31 +178,4 @@ export function toldUntaxed(facts: InvoiceFacts, answer: string): Data | undefin
         facts.lines.map(() => disbursedCategory),
       )
     : undefined;
-}
-
-/**
- * What an invoice says once its price is known to hold VAT. What it takes off for a deposit was received without:
- * of 8 000 less 2 000, only 6 000 hold some.
- */
-export function withVatInside({ lines, total = noCents }: InvoiceFacts, rate: number): Data {
-  const sold = lines.filter(({ net }) => net > 0);
-  const part = (100 * total) / add(...sold.map(({ net }) => net));
-  const parts = lines.flatMap((line): AmountLine[] => {
-    if (line.net <= 0) return [line];
-    const gross = share(line.net, part);
-    const rest = subtract(line.net, gross);
-    const net = subtract(gross, vatWithin(gross, rate));
-    return [{ ...line, net, vatRate: rate }, ...(rest > 0 ? [{ ...line, net: rest }] : [])];
-  });
-  const netAt = (of: number) =>
-    toEuros(add(...parts.flatMap(({ net, vatRate }) => (vatRate === of ? net : []))));
-  return {
-    montants: {
-      ttc: toEuros(total),
-      has_taxes: true,
-      detail_ht: [{ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) }],
-      montant_non_taxable: netAt(0),
-    },
-    lignes_economiques: parts.map(lineData),
-  };
 }
