@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
 import { advanceQuestions, followDeposits } from "../deposits/advances";
 import { changedDepositQuestions } from "../deposits/changed";
@@ -113,7 +114,12 @@ export async function examine(
       if (piece.asideFor === "invoices_counted") await takeTransferBack(tx, piece);
       return again();
     }
-    if (aside.code === "invoices_counted") await payTakings(tx, piece.id, aside.about);
+    if (aside.code === "invoices_counted") {
+      const { about } = piece.answers[aside.code] ?? {};
+      // The closing of its week may have come since.
+      if (!isDeepStrictEqual(about, aside.about)) await putAside(tx, piece.id, aside);
+      await payTakings(tx, piece.id, aside.about);
+    }
   }
   if (isEnded(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };

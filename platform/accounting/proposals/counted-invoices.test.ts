@@ -11,7 +11,7 @@ test("a customer's transfer pays no takings of after his invoice, though the til
     party: "Hôtel du Lac",
     number: "F-103",
     amount: 1200,
-    papers: ["2026-11-21"],
+    paper: "2026-11-21",
     source: "Clients de passage",
   };
   const transfer = { operation_date: "2026-12-18", amount: 1200, label: "VIR HOTEL DU LAC F-103" };

@@ -52,7 +52,7 @@ function inTakings(
   { closings, moved }: Likely,
   invoices: readonly CountedInvoice[],
 ): readonly Omit<Proposal, "label">[] {
-  const papers = new Set(invoices.flatMap((one) => one.papers));
+  const papers = new Set(invoices.map((one) => one.paper));
   const series = new Set(invoices.map((one) => one.source));
   /** What was sold since is for others. */
   const last =

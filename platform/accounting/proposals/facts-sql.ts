@@ -171,13 +171,12 @@ export const netClosingsSql = (movements: readonly AskedMovement[]) => sql<
 
 /** Customers pay these by transfer too. */
 export const COUNTED_INVOICES_SQL = sql<CountedInvoice>`SELECT invoice.id, invoice.doc_date::text AS date,
-    party.name AS party, invoice.metadata->>'invoice_number' AS number, invoice.amount, about AS papers, (
-      SELECT own.name FROM document paper JOIN third_party own ON own.id = paper.third_party_id
-      WHERE paper.id = about->>0) AS source
+    party.name AS party, invoice.metadata->>'invoice_number' AS number, invoice.amount, paper.id AS paper, (
+      SELECT name FROM third_party WHERE id = paper.third_party_id) AS source
   FROM document invoice JOIN third_party party ON party.id = invoice.third_party_id
-  CROSS JOIN LATERAL (
-    SELECT invoice.metadata #> '{answers,invoices_counted,about}' AS about OFFSET 0) AS told
-  WHERE invoice.nature = 'FACTURE_CLIENT' AND invoice.stage = 'rejected' AND about IS NOT NULL AND NOT is_of_till(party.name)
+  -- The first one is of its own days.
+  JOIN document paper ON paper.id = invoice.metadata #>> '{answers,invoices_counted,about,0}'
+  WHERE invoice.nature = 'FACTURE_CLIENT' AND invoice.stage = 'rejected' AND NOT is_of_till(party.name)
   ORDER BY invoice.doc_date, invoice.id`;
 
 /** A sole trader who doesn't say who manages is his company. Of others the fund tells that somebody does. */

@@ -113,8 +113,8 @@ export interface CountedInvoice {
   readonly party: string;
   readonly number: string | null;
   readonly amount: number;
-  /** What counts it, and whose papers these are. */
-  readonly papers: readonly string[];
+  /** What counts it, and whose that is. */
+  readonly paper: string;
   readonly source: string | null;
 }
 

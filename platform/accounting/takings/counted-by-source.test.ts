@@ -121,6 +121,19 @@ test("the next month's invoices wait for the till, and count again when it was a
   expect(await sold()).toBe(1000 + 500 + 100);
 });
 
+test("an invoice is in the closing of its week, which may come after the answer", async () => {
+  await desk.restart();
+  for (const paper of [closing("03-07", 600), later]) await paper.tell(desk);
+  await answerAll({ invoices_counted: "all" });
+  const aside = () =>
+    desk.books.rows(
+      "SELECT metadata->>'rejection_reason' AS reason FROM document WHERE stage = 'rejected'",
+    );
+  expect(await aside()).toEqual([{ reason: "Compris dans «\u00a0Z 03-07\u00a0»" }]);
+  for (const day of ["03-21", "03-14"]) await closing(day, 600).tell(desk);
+  expect(await aside()).toEqual([{ reason: "Compris dans «\u00a0Z 03-14\u00a0»" }]);
+});
+
 async function prepare() {
   const [period] = await desk.books.rows<{ period_id: string }>(
     "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",

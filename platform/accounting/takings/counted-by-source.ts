@@ -82,8 +82,15 @@ const sourcesAround = (tx: Reader, invoice: string) =>
 const isOfDays = ({ date }: Takings, day: Day) =>
   [date, addDays(date, -3)].some((one) => startOfMonth(one) === startOfMonth(day));
 
-/** Who closes by the week or the month has a sale in the next one; the last one of a month may lie some days before its end. */
-const holds = ({ date }: Takings, day: Day) => date >= addDays(day, -6);
+/**
+ * Who closes by the week or the month has a sale in the next one, which comes first here; the last one of a month may
+ * lie some days before its end.
+ */
+function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
+  const last = papers.filter(({ date }) => date < day && date >= addDays(day, -6)).toReversed();
+  const found = [...papers.filter(({ date }) => date >= day), ...last];
+  return found.length > 0 ? found : papers;
+}
 
 /** Whether it was paid at the till or by card, by what it says itself; nothing where it doesn't. */
 function wasPaidThere(
@@ -177,9 +184,7 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
     const isIn = await isCountedBy(tx, piece, source);
     if (isIn === false) continue;
     if (own.length > 0) {
-      const holding = own.filter((paper) => holds(paper, date));
-      const is = isIn ? "counted" : "unsaid";
-      found.push({ is, source, papers: holding.length > 0 ? holding : own });
+      found.push({ is: isIn ? "counted" : "unsaid", source, papers: holding(own, date) });
     } else if (isIn && papers.some((paper) => paper.date < date)) {
       found.push({ is: "awaited", source });
     }
@@ -309,7 +314,7 @@ export const countedTies: TiesOf = (changed) => [
     `SELECT document.id FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
      JOIN document ON ${isAround("paper", "document")} AND ${isBilled("document")}
      WHERE paper.id = ANY ($) AND paper.nature = 'FACTURE_CLIENT' AND (${inWork}
-       OR document.stage = 'done' AND ${isOfMonth("paper", "document")}
+       OR document.stage IN ('done', 'rejected') AND ${isOfMonth("paper", "document")}
        OR document.stage = 'rejected' AND document.id IN (SELECT doc_id FROM reconciliation_item))`,
   ],
   // Papers that came after the return of their month count what its invoices lack, one after the other.
