@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from "node:util";
 import type { Transaction } from "../core/database";
 import { advanceQuestions, followDeposits } from "../deposits/advances";
 import { changedDepositQuestions } from "../deposits/changed";
@@ -115,9 +114,9 @@ export async function examine(
       return again();
     }
     if (aside.code === "invoices_counted") {
-      const { about } = piece.answers[aside.code] ?? {};
+      const [paper] = piece.answers[aside.code]?.about ?? [];
       // The closing of its week may have come since.
-      if (!isDeepStrictEqual(about, aside.about)) await putAside(tx, piece.id, aside);
+      if (paper !== aside.about[0]) await putAside(tx, piece.id, aside);
       await payTakings(tx, piece.id, aside.about);
     }
   }
