@@ -11,9 +11,16 @@ import type { DeclarationRow } from "./rows";
 import { type Step, stepDone } from "./steps";
 
 /** A form that was chosen, or that somebody asked for. */
-interface Place {
+export interface Place {
   readonly periodId: string | null;
   readonly code: string;
+}
+
+/** By the period that the screen shows; "" is the whole company. */
+export interface Places {
+  readonly get: (period: string) => Place | undefined;
+  readonly set: (period: string, place: Place | undefined) => void;
+  readonly clear: () => void;
 }
 
 /** What the last step of a row came to. */
@@ -31,9 +38,11 @@ const preparing: readonly Step[] = ["prepare", "prepare_again", "correct"];
 type Typed = Readonly<Record<string, string>>;
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
-export function createDeclarationDesk(database: Database, askFiling: AskFiling) {
-  /** By the period that the screen shows; "" is the whole company. */
-  const places = new ReactiveMap<string, Place>();
+export function createDeclarationDesk(
+  database: Database,
+  askFiling: AskFiling,
+  places: Places = new ReactiveMap<string, Place | undefined>(),
+) {
   const steps = new ReactiveMap<string, StepState>();
   /** What somebody has read of a row, and hidden. */
   const read = new ReactiveMap<string, readonly string[]>();
@@ -99,10 +108,7 @@ export function createDeclarationDesk(database: Database, askFiling: AskFiling) 
   return {
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
-    show(scope: string | null, place?: Place) {
-      if (place) places.set(scope ?? "", place);
-      else places.delete(scope ?? "");
-    },
+    show: (scope: string | null, place?: Place) => places.set(scope ?? "", place),
     reset() {
       for (const kept of [places, steps, read, typed]) kept.clear();
     },

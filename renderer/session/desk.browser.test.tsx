@@ -312,6 +312,25 @@ test("views that the agent opens leave the screen to whoever types, until they h
   await vi.waitFor(() => expect(opened()).toEqual([[tab], "view"]));
 });
 
+test("a page that is loaded anew shows the return that one was at, and not once more what the agent did", async () => {
+  const items = {};
+  const balance = { component: "mdx", name: "balance", show: true };
+  const answers = { "session.messages": () => madeShowing(balance) };
+  const one = await openDesk("ses_1", { items, answers });
+  const { review } = one.state;
+  await vi.waitFor(() => expect(review.activityTab()).toBe("views"));
+  const form = { periodId: "november", code: "CA3" };
+  review.focusDeclarations(null, { periodId: form.periodId, formCode: form.code });
+  await vi.waitFor(() => expect(JSON.stringify(items)).toContain("CA3"));
+  one.close();
+
+  const { state } = await openDesk("ses_1", { items, answers });
+  await vi.waitFor(() => expect(state.calls()).toHaveLength(1));
+  await pause(50);
+  expect(state.review.activityTab()).toBe("declarations");
+  expect(state.review.declarations.place(null)).toEqual(form);
+});
+
 test("the plan of a new period is read where it takes the place of an empty section", async () => {
   const { state, callsOf } = await openDesk("ses_1");
   const { scope, review } = state;

@@ -105,7 +105,7 @@ export function showAgentWork({
   whenFree,
 }: Omit<Following, "loadDocument" | "openDeclarations"> & { readonly review: ReviewState }): void {
   const target = createMemo(() =>
-    scope.isCompanySession() ? latestReviewTarget(calls()) : undefined,
+    scope.isCompanySession() && review.ready() ? latestReviewTarget(calls()) : undefined,
   );
   const place = createMemo(() => `${shown.id()} ${JSON.stringify(target())}`);
   createEffect(
@@ -113,7 +113,7 @@ export function showAgentWork({
       const asked = place();
       whenFree(() => {
         const next = target();
-        if (next && place() === asked) review.show(next);
+        if (next && place() === asked && review.isNews(asked)) review.show(next);
       });
     }),
   );

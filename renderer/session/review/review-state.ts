@@ -3,16 +3,15 @@ import { resetViewStepSelections } from "../../activity/views/view-steps";
 import { useDatabase } from "../../data/context";
 import { createDeclarationDesk } from "../../declarations/desk";
 import { useFilingQuestion } from "../../declarations/filing-question";
-import type { PlanMode } from "../../workflow/workflow-screen";
 import type { ShownSession } from "../shown-session";
-import { type ActivityTab, type ReviewTarget, tabOfTarget } from "./target";
+import { createKeptPlace } from "./kept-place";
+import { type ReviewTarget, tabOfTarget } from "./target";
 
 /** What the review area shows of the session. */
 export function createReviewState(shown: ShownSession) {
   const [target, setTarget] = createSignal<ReviewTarget>();
-  const [activityTab, setActivityTab] = createSignal<ActivityTab>("actions");
-  const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion());
-  const [planMode, setPlanMode] = createSignal<PlanMode>("actions");
+  const { returns, ...place } = createKeptPlace();
+  const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion(), returns);
 
   createEffect(on(shown.sessionKey, () => setTarget(undefined), { defer: true }));
   createEffect(on(shown.id, resetViewStepSelections));
@@ -21,15 +20,13 @@ export function createReviewState(shown: ShownSession) {
 
   return {
     target,
-    activityTab,
-    setActivityTab,
+    ...place,
     declarations,
-    planMode,
-    setPlanMode,
     show(next: ReviewTarget) {
+      const tab = tabOfTarget(next);
       batch(() => {
         setTarget(next);
-        setActivityTab((tab) => tabOfTarget(next) ?? tab);
+        if (tab) place.setActivityTab(tab);
       });
     },
     /** The form that was asked for is shown once it is there; without one the screen stays. */
@@ -40,7 +37,7 @@ export function createReviewState(shown: ShownSession) {
       const code = asked.formCode?.trim().toUpperCase();
       const periodId = asked.periodId ?? shown;
       batch(() => {
-        setActivityTab("declarations");
+        place.setActivityTab("declarations");
         if (code) declarations.show(shown, code === "SUMMARY" ? undefined : { periodId, code });
       });
     },
