@@ -286,17 +286,18 @@ test("periods are reopened, given away and added, one thing at a time", async ()
       return { rows: [...of.values()], contexts: [] };
     },
   });
-  const reopen = async () => {
-    await button("Réouvrir").click();
-    await textbox("Raison").fill(" Facture oubliée ");
-    await button("Confirmer").click();
-  };
   await button("Détail").click();
+  await button("Réouvrir").click();
+  await textbox("Raison").fill(" Facture oubliée ");
   refuseNext();
-  await reopen();
+  await button("Confirmer").click();
   await expect.element(text("Réouverture impossible")).toBeVisible();
-  await expect.element(textbox("Raison")).not.toBeInTheDocument();
-  await reopen();
+  await expect.element(button("Confirmer")).toBeEnabled();
+  await userEvent.keyboard("{Escape}");
+  const question = page.getByRole("dialog", { name: "Fermer sans enregistrer ?" });
+  await question.getByRole("button", { name: "Retour" }).click();
+  await expect.element(textbox("Raison")).toHaveValue(" Facture oubliée ");
+  await button("Confirmer").click();
   await expect.element(button("Clôturer")).toBeDisabled();
   await choose("Gestion", "Géré ailleurs");
   await expect.element(text("Période gérée ailleurs")).toBeVisible();

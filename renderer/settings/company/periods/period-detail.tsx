@@ -134,8 +134,8 @@ export function PeriodDetailView(props: {
           busy={isBusy()}
           onCancel={() => setReopening(false)}
           onConfirm={async (reason) => {
-            await props.onReopen(reason);
-            setReopening(false);
+            // What was refused may be sent again.
+            if (await props.onReopen(reason)) setReopening(false);
           }}
         />
       </Show>
@@ -149,16 +149,21 @@ function ReopenForm(props: {
   onConfirm: (reason: string) => void;
 }) {
   const [reason, setReason] = createSignal("");
-  let form!: HTMLDivElement;
+  let form!: HTMLFormElement;
   onMount(() => {
     form.querySelector("textarea")?.focus({ preventScroll: true });
     form.scrollIntoView({ block: "end" });
   });
   return (
-    <div
+    <form
       class="reopen-period"
       ref={(element) => {
         form = element;
+      }}
+      data-entered={reason().trim() !== ""}
+      onSubmit={(event) => {
+        event.preventDefault();
+        props.onConfirm(reason().trim());
       }}
     >
       <h3 class="tolvo-canon-section-title">Réouvrir la période</h3>
@@ -179,14 +184,10 @@ function ReopenForm(props: {
         <TolvoButton disabled={props.busy} onClick={() => props.onCancel()}>
           Annuler
         </TolvoButton>
-        <TolvoButton
-          variant="destructive"
-          disabled={props.busy || !reason().trim()}
-          onClick={() => props.onConfirm(reason().trim())}
-        >
+        <TolvoButton type="submit" variant="destructive" disabled={props.busy || !reason().trim()}>
           {props.busy ? "Réouverture..." : "Confirmer"}
         </TolvoButton>
       </SettingsRow>
-    </div>
+    </form>
   );
 }
