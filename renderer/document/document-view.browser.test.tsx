@@ -1098,6 +1098,49 @@ const movements = Array.from({ length: 40 }, (_, day) =>
   movement(`t${day}`, day === 1 ? "CB TAXI" : "CB CAFE"),
 );
 
+test("whoever says that a piece is lost hears that it was found meanwhile, and keeps what he typed", async () => {
+  const linked = { bank_transactions: [movement("t1", "CB CAFE")] };
+  const item = { id: "i1", role: "PAYMENT", amount: 20, doc_id: "d2", metadata: {} };
+  const group = { id: "g1", txn_id: "t1", source_kind: "BANK", metadata: {}, items: [item] };
+  const told: unknown[] = [];
+  const { rewrite } = await openPiece({
+    nature: "RELEVE_BANCAIRE",
+    linked,
+    tools: {
+      "reconciliation_action MARK_TXN_LOST": ({ known_items, replaced_group_id }) => {
+        told.push([known_items, replaced_group_id]);
+        return told.length === 1
+          ? { status: "ERROR", code: "outdated", error: "Noté entre-temps : 20,00 €" }
+          : { status: "OK" };
+      },
+    },
+  });
+  await button(/^Rapprochements/).click();
+  await button("À rapprocher").click();
+  await button("Ajouter : Sans pièce").click();
+  await button(/^Sans pièce, ligne/).click();
+  await page.getByRole("option", { name: /^Pièce perdue/ }).click();
+  const reason = page.getByRole("textbox", { name: "Justification" });
+  await reason.fill("Tombée à l'eau");
+  rewrite({}, { ...linked, reconciliation_groups: [group] });
+  await expect.element(page.getByText("Rapproché", { exact: true })).toBeInTheDocument();
+  await button("Rapprocher").click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Noté entre-temps : 20,00 €");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(reason).not.toBeInTheDocument();
+
+  await button("Actions sur l'opération CB CAFE").click();
+  await page.getByRole("menuitem", { name: "Gérer le rapprochement" }).click();
+  await expect.element(reason).toHaveValue("Tombée à l'eau");
+  await button("Enregistrer").click();
+  await vi.waitFor(() =>
+    expect(told).toEqual([
+      [[], undefined],
+      [["i1"], "g1"],
+    ]),
+  );
+});
+
 test("a statement opens at the payment that one came to explain", async () => {
   await openPiece({ nature: "RELEVE_BANCAIRE", linked: { bank_transactions: movements } });
   await button(/^Rapprochements/).click();

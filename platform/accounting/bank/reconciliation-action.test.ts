@@ -297,6 +297,29 @@ test("of two forms that settle one piece in the same instant, one is told of the
   expect(await itemsOf(cash)).toHaveLength(2);
 });
 
+test("a piece is only said to be lost by who knows what was told of its payment", async () => {
+  const { txn_id } = await desk.movement("05", -120);
+  const other = await desk.movement("05", 120, "FR7610107001011234567890129");
+  const lose = (more: object) =>
+    desk.call("reconciliation_action", "MARK_TXN_LOST", { txn_id, reason: "Perdue", ...more });
+  const sides = { txn_id_1: txn_id, txn_id_2: other.txn_id, justification };
+  const { group_id } = await desk.done("reconciliation_action", "MATCH_TXN_TO_TXN", sides);
+  expect(await lose({ known_items: [] })).toMatchObject({
+    code: "outdated",
+    message: expect.stringMatching(/^Noté entre-temps.*120,00/),
+  });
+  const [item] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM reconciliation_item WHERE group_id = $1",
+    [group_id],
+  );
+  const known = { known_items: [item?.id], replaced_group_id: group_id };
+  expect(await lose(known)).toMatchObject({ status: "OK" });
+  expect(await groupsOf([txn_id, other.txn_id])).toMatchObject([
+    { txn_id, metadata: { mode: "LOST_DOC" } },
+  ]);
+  expect(await lose(known)).toMatchObject({ message: expect.stringContaining("une pièce perdue") });
+});
+
 test("a payment is told anew as a whole or not at all", async () => {
   const { txn_id } = await desk.movement("10", -200);
   const [doc_id, other] = [await desk.invoice(), await desk.invoice()];

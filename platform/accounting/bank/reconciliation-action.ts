@@ -193,8 +193,15 @@ export const reconciliationAction = {
     }),
     MARK_TXN_LOST: changes({
       label: "Pièce déclarée perdue",
-      params: z.object({ txn_id: text, reason: text }),
-      run: async ({ txn_id, reason }, call) => {
+      params: z.object({
+        txn_id: text,
+        reason: text,
+        replaced_group_id: optional(text),
+        known_items: knownItems,
+      }),
+      run: async ({ txn_id, reason, replaced_group_id, known_items }, call) => {
+        await refuseOutdated(call.tx, known_items, { movements: [txn_id] });
+        if (replaced_group_id) await cancelGroup(call, await findGroup(call.tx, replaced_group_id));
         const movement = await findMovement(call.tx, txn_id);
         if (movement.amount > 0) {
           throw new Refusal("Seule la pièce d’un décaissement peut être déclarée perdue.");

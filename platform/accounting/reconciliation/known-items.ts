@@ -36,7 +36,8 @@ export async function refuseOutdated(
   if (!known) return;
   const added = await tx.all<Item>(
     `SELECT item.amount, source_kind, txn.label AS movement,
-       coalesce(party.name, document.label, filename, category.label) AS piece
+       coalesce(party.name, document.label, filename, category.label,
+         CASE recon.metadata->>'mode' WHEN 'LOST_DOC' THEN 'une pièce perdue' END) AS piece
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN document ON document.id = doc_id

@@ -240,7 +240,7 @@ export function counterpartKinds(
       label: "Sans pièce",
       addLabel: "Sans pièce",
       choices: [
-        ...(!group && movement.amount < 0 ? [lostPiece(movement.amount)] : []),
+        ...(movement.amount < 0 ? [lostPiece(movement.amount)] : []),
         ...categories.map(({ category, label, meaning }) => ({
           value: category,
           label,

@@ -34,13 +34,15 @@ export async function explain(
   justification: string,
 ) {
   const { movement, group, pieces, lines, insured } = explanation;
+  const known_items = itemsSeen(explanation);
   if (lines.some(({ choice }) => choice === LOST_PIECE)) {
     return callAction("reconciliation_action", "MARK_TXN_LOST", {
       txn_id: movement.id,
       reason: justification,
+      known_items,
+      ...(group && { replaced_group_id: group.id }),
     });
   }
-  const known_items = itemsSeen(explanation);
   const items = counterpartItems(lines, pieces, group);
   const [only, ...others] = items;
   if (group) {

@@ -169,7 +169,11 @@ export function SettlementForm(props: SettlementFormProps) {
   async function submit(send: Send) {
     setProblem(undefined);
     const sending = send(told(), justification().trim());
-    await sending.then(forget, (error) => setProblem(plainReason(error)));
+    await sending.then(forget, (error) => {
+      setProblem(plainReason(error));
+      // Others may have told something else since: what was typed comes back on top of that.
+      if (unsaved.has(UNSENT)) keep();
+    });
   }
   const sendBy = (send: Send) => {
     if (canSubmit()) void task.start(() => submit(send));
