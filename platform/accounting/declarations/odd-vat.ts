@@ -22,16 +22,15 @@ export interface OddVat extends Sign {
   readonly party?: string | null;
 }
 
-const pieceName = `coalesce(
-  nullif(concat_ws(' ', party.name, document.metadata->>'invoice_number'), ''), document.label, 'Sans nom')`;
-
 /**
  * By third party, since an account holds the deposits of others too. What opening balances hold of them in one sum may
  * be anybody's. Goods from overseas and exempt ones bear no VAT that a deposit could lack.
  */
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
   WITH deposit AS (
-    SELECT max(ARRAY[${pieceName}, document.id])
+    -- An entry by hand may name him in its line alone.
+    SELECT max(ARRAY[
+        CASE document.third_party_id WHEN party.id THEN piece_name(document) ELSE party.name END, document.id])
         FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND bears_vat) AS piece,
       party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
       coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before,
@@ -146,7 +145,7 @@ const signs = {
       AND (txn.label ~* '\\mvir' OR ${isVatOf("billed.entry_date BETWEEN value_date - 120 AND value_date + 5")})`,
   // Unless somebody said that the rest is still owed, or its insurer paid that to the company.
   vatPaidAlone: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount FROM ${paid("FACTURE_")}
+    SELECT piece_name(document) AS name, document.id AS doc_id, item.amount FROM ${paid("FACTURE_")}
     WHERE period.id = $1 AND txn.amount < 0 AND item.amount < document.amount / 2
       AND abs(item.amount - document.amount * ${FIRST_PART / 100}) >= 1
       AND document.metadata #> '{answers,partial_payment}' IS NULL
@@ -155,7 +154,7 @@ const signs = {
       AND NOT EXISTS (${ownClaim("document.amount - item.amount", "document.doc_date")})`,
   // The VAT of services follows their payments. A credit note takes such money from its invoice, and nothing is left then.
   givenBack: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, sign(txn.amount) * least(item.amount, left_to_pay) AS amount
+    SELECT piece_name(document) AS name, document.id AS doc_id, sign(txn.amount) * least(item.amount, left_to_pay) AS amount
     FROM ${paid("FACTURE_|FRAIS")} JOIN v_open_doc_balance balance ON balance.id = document.id AND left_to_pay > 0
     -- The first condition spares large books most of what follows.
     WHERE period.id = $1 AND txn.amount * payment_sign(document) < 0
@@ -165,17 +164,16 @@ const signs = {
         WHERE source_doc_id = document.id AND account_code ~ '^445[^8]') <> 0`,
   // A bill was left unpaid since the last one was paid twice; a customer took off what he had paid too much.
   paidWithAnother: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, part AS amount, party.id AS party
-    FROM ${paidWithAnother} LEFT JOIN third_party party ON party.id = document.third_party_id
+    SELECT piece_name(document) AS name, document.id AS doc_id, part AS amount, document.third_party_id AS party
+    FROM ${paidWithAnother}
     WHERE period.id = $1 AND part > 0 AND ${hasWaitingVat("document.id")}
     ORDER BY document.doc_date, document.id`,
   beyondRates: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, vat - most AS amount
+    SELECT piece_name(document) AS name, document.id AS doc_id, vat - most AS amount
     FROM period JOIN journal_entry_header header ON entry_date BETWEEN start_date AND end_date
       AND journal_code = 'AC' AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
     JOIN document ON document.id = source_doc_id AND original_currency IS NULL
     JOIN source_file file ON file.id = source_file_id
-    LEFT JOIN third_party party ON party.id = third_party_id
     CROSS JOIN LATERAL (
       SELECT sum(debit) AS vat FROM journal_entry_line
       WHERE header_id = header.id AND account_code ~ '^445(6[26]|8)') AS deducted
@@ -192,7 +190,7 @@ const signs = {
   // One to three such sums are owed to him, or by him, since the books of before: their VAT isn't due with it. What
   // is billed each month meets that debt each month.
   paidBeforeOlder: `
-    SELECT ${pieceName} AS name, document.id AS doc_id, item.amount, party.id AS habit
+    SELECT piece_name(document) AS name, document.id AS doc_id, item.amount, party.id AS habit
     FROM ${paid("FACTURE_")}
     JOIN v_former_invoices former ON former.third_party_id = party.id
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
@@ -203,7 +201,7 @@ const signs = {
 /** What a card service's statements count beside invoices, named with the newest one: that can leave them all out. */
 async function countedInvoices(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
   const statements = await tx.all<{ name: string; doc_id: string; says: string }>(
-    `SELECT ${pieceName} AS name, document.id AS doc_id, closing_says(document) AS says
+    `SELECT piece_name(document) AS name, document.id AS doc_id, closing_says(document) AS says
      FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
      JOIN third_party party ON party.id = third_party_id
      WHERE period.id = $1 AND CASE WHEN is_of_till(party.name) THEN ${isCardStatement("document")} END

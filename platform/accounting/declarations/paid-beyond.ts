@@ -56,7 +56,7 @@ const unpaidSince = (until: string) => `
 /** What customers paid beyond their invoices until a day. With their cards some pay a tip: a till has that each month. */
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<PaidBeyond>(
-    `SELECT 'paidBeyond' AS sign, concat_ws(' ', party.name, document.metadata->>'invoice_number') AS name,
+    `SELECT 'paidBeyond' AS sign, piece_name(document) AS name,
        over.id AS doc_id, over.amount, is_till, party.id AS party,
        CASE WHEN is_till AND over.amount < document.amount / 10 THEN party.id END AS habit,
        NOT is_till AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
@@ -69,7 +69,7 @@ export const paidBeyond = (tx: Reader, until: Day) =>
          -- Nobody knows yet who owed what when the books began.
          OR balances_begin() IS NULL AND former_file() IS NULL
            AND coalesce(over.doc_date < taken_over_on() + 61, false) AS may_be_former,
-       (SELECT jsonb_build_object('name', concat_ws(' ', buyer.name, sale.metadata->>'invoice_number'), 'doc_id', sale.id)
+       (SELECT jsonb_build_object('name', piece_name(sale), 'doc_id', sale.id)
         FROM document sale JOIN v_open_doc_balance balance ON balance.id = sale.id
         JOIN third_party buyer ON buyer.id = sale.third_party_id AND buyer.id <> over.third_party_id
         WHERE sale.nature IN (${sold}) AND is_ready(sale) AND sale.doc_date <= $1 AND NOT is_of_till(buyer.name)
