@@ -7,8 +7,16 @@ import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 
-/** Closings that may count this money, by the day on which it was taken. */
-export function takenByThen(all: Likely): readonly LikelyPiece[] {
+const found = new WeakMap<Likely, readonly LikelyPiece[]>();
+
+/** Closings that may count this money, by the day on which it was taken: each one that has its sum asks for them. */
+export function takenByThen(likely: Likely): readonly LikelyPiece[] {
+  const taken = found.get(likely) ?? findTaken(likely);
+  found.set(likely, taken);
+  return taken;
+}
+
+function findTaken(all: Likely): readonly LikelyPiece[] {
   const { movement, payer } = all;
   // Who paid out sales of these books has paid those of before.
   const closings = all.closings.filter((one) => !payer.last_closing || !isFormerDebt(one));
