@@ -4,9 +4,9 @@ import { asStored, type Reader, type Transaction } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
-import { answeredAbout, remember, withAnswers } from "../pieces/answers";
+import { answeredAbout, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import { findPiece } from "../pieces/data";
+import { dataWithout } from "../pieces/data";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
@@ -100,10 +100,8 @@ export async function advanceQuestions(
 }
 
 /** The lines of an invoice that takes off what somebody said, as its deposits are now. */
-export async function lessDeposits(
-  tx: Reader,
-  { id, nature, facts, thirdPartyId, answers }: Piece,
-): Promise<Data | undefined> {
+export async function lessDeposits(tx: Reader, piece: Piece): Promise<Data | undefined> {
+  const { nature, facts, thirdPartyId, answers } = piece;
   const told = answers.advance_to_deduct;
   if (!told?.about || told.answer === "keep" || facts.kind !== "invoice") return undefined;
   const deposits = (await loadPieces(tx, await notCredited(tx, depositsIn(told)))).filter(
@@ -114,9 +112,8 @@ export async function lessDeposits(
       !isEnded(one.stage),
   );
   if (deposits.length === 0) return {};
-  const { extract_json } = await findPiece(tx, id);
-  const { advance_to_deduct: _, ...others } = answers;
-  const own = withAnswers(extract_json ?? {}, others);
+  // What a till counts of it comes off last.
+  const own = await dataWithout(tx, piece, "advance_to_deduct", "invoices_counted");
   return asStored(withDeposits(nature, own, facts, deposits, told.answer === "deducted"));
 }
 

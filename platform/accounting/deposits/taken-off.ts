@@ -1,7 +1,7 @@
 import { asStored, type Reader } from "../core/database";
 import { advanceCategory, lineData } from "../pieces/amount-lines";
-import { answerSql, withAnswers } from "../pieces/answers";
-import { findPiece } from "../pieces/data";
+import { answerSql } from "../pieces/answers";
+import { dataWithout } from "../pieces/data";
 import type { AmountLine, Answer, Data, Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
 import { add, type Cents, toEuros } from "../records/money";
@@ -41,11 +41,8 @@ export const depositsOfOthers = (piece: string) => `
   WHERE ${answerSql("other", "deposit_invoiced")} = '${onlyPaid}' AND other.id <> ${piece} AND counts(other)`;
 
 /** The data of an invoice without what was found out about its deposits. */
-export async function ownData(tx: Reader, { id, answers }: Piece): Promise<Data> {
-  const { extract_json } = await findPiece(tx, id);
-  const { deposit_invoiced: _, invoices_counted: __, ...others } = answers;
-  return withAnswers(extract_json ?? {}, others);
-}
+export const ownData = (tx: Reader, piece: Piece): Promise<Data> =>
+  dataWithout(tx, piece, "deposit_invoiced", "invoices_counted");
 
 export const invoiceData = (
   lines: readonly AmountLine[],

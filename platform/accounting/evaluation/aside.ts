@@ -1,4 +1,5 @@
 import type { Reader, Transaction } from "../core/database";
+import { advanceQuestions } from "../deposits/advances";
 import { subjectOf } from "../pieces/answers";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
@@ -59,6 +60,10 @@ async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
   if (piece.answers.invoices_counted?.answer === "deposit") return undefined;
   const counted = await findCounted(tx, piece);
   if (counted?.is !== "counted") return undefined;
+  // One that takes a deposit off stays for it: whether it does is asked first.
+  const isInvoice = piece.nature === "FACTURE_CLIENT";
+  const deposits = isInvoice ? await advanceQuestions(tx, piece, async () => false) : [];
+  if (unanswered(deposits, piece).length > 0) return undefined;
   return {
     code: "invoices_counted",
     about: counted.papers.map(({ id }) => id),

@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, type Transaction } from "../core/database";
 import { takesOff } from "../deposits/taken-off";
-import { forget, remember, withAnswers } from "../pieces/answers";
-import { findPiece } from "../pieces/data";
+import { forget, remember } from "../pieces/answers";
+import { dataWithout } from "../pieces/data";
 import type { Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { readFacts } from "../pieces/read-facts";
@@ -16,11 +16,10 @@ import { findCounted, payTakings } from "../takings/counted-by-source";
  */
 export async function followTakings(tx: Transaction, piece: Piece): Promise<boolean> {
   const { id, nature, facts, answers } = piece;
-  const { invoices_counted: told, ...others } = answers;
+  const told = answers.invoices_counted;
   if (facts.kind !== "invoice" || facts.variant !== "invoice" || facts.side !== "sale")
     return false;
-  const { extract_json } = await findPiece(tx, id);
-  const own = readFacts(nature, withAnswers(extract_json ?? {}, others));
+  const own = readFacts(nature, await dataWithout(tx, piece, "invoices_counted"));
   const takesDeposit = own.kind === "invoice" && own.lines.some(takesOff);
   const counted = takesDeposit ? await findCounted(tx, piece) : undefined;
   if (own.kind !== "invoice" || counted?.is !== "counted") {

@@ -9,8 +9,8 @@ import type { Day } from "../records/days";
 import type { Nature } from "../records/labels";
 import { isOfFormerBooks, isStatement } from "../records/pieces";
 import { isBalance } from "../records/statement-balances";
-import { forgetTakenBack } from "./answers";
-import type { Data, Stage } from "./facts";
+import { forgetTakenBack, withAnswers } from "./answers";
+import type { AnswerCode, Data, Piece, Stage } from "./facts";
 import { deleteStatementMovements } from "./movements";
 import { readFacts } from "./read-facts";
 import { withReceiptKeys } from "./receipt-keys";
@@ -32,6 +32,17 @@ export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
   );
   if (!piece) throw notFound("Cette pièce n’existe pas.");
   return piece;
+}
+
+/** What a piece says without some of its answers. */
+export async function dataWithout(
+  tx: Reader,
+  { id, answers }: Pick<Piece, "id" | "answers">,
+  ...codes: readonly AnswerCode[]
+): Promise<Data> {
+  const { extract_json } = await findPiece(tx, id);
+  const others = Object.entries(answers).filter(([code]) => !codes.includes(code as AnswerCode));
+  return withAnswers(extract_json ?? {}, Object.fromEntries(others));
 }
 
 /**
