@@ -23,7 +23,6 @@ import { type EntryCounts, hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { boughtBeforeQuestions } from "../qualification/bought-before";
-import { changedRatesQuestions, followCountedRates } from "../qualification/counted-rates";
 import { creditedQuestions } from "../qualification/credited-assets";
 import { ofFormerRegime } from "../qualification/former-regime";
 import { isImport, treatAsBefore } from "../qualification/known-treatment";
@@ -48,6 +47,11 @@ import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { payTakings, takeTransferBack } from "../takings/counted-by-source";
+import {
+  changedRatesQuestions,
+  countsInvoices,
+  followCountedRates,
+} from "../takings/counted-rates";
 import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
@@ -137,7 +141,6 @@ export async function examine(
   }
   if (await followDeposits(tx, piece)) return again();
   if (await followInvoicedSales(tx, piece)) return again();
-  if (await followCountedRates(tx, piece)) return again();
   if (await takeBankRate(tx, piece)) return again();
 
   const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
@@ -169,6 +172,7 @@ export async function examine(
   if (await treatAsBefore(tx, found, chargesVat)) return again();
   if (chargesVat && (await exportAsBefore(tx, found))) return again();
   if (chargesVat && (await owedAsBefore(tx, found))) return again();
+  if (chargesVat && (await followCountedRates(tx, found, context.company))) return again();
   if (await followTakings(tx, found)) return again();
   if (await followFiled(tx, found)) return again();
   const aside = await findAside(tx, found, context.company);
@@ -231,7 +235,7 @@ async function bookingQuestions(
   return [
     ...deductibilityQuestions(qualification),
     ...vatQuestions(facts, chargesVat, company?.standardVat, await isImport(tx, facts)),
-    ...(await untaxedSaleQuestions(tx, piece, company)),
+    ...(await untaxedSaleQuestions(tx, piece, company, () => countsInvoices(tx, piece.id))),
     ...(await tipsQuestions(tx, piece, chargesVat)),
     ...loneDepositQuestions(piece),
     ...(await invoicedDepositQuestions(tx, piece)),

@@ -17,7 +17,6 @@ import { companyTies } from "../pieces/company-facts";
 import { creditNoteTies } from "../pieces/load";
 import { movementTies } from "../pieces/movements";
 import { partyTies } from "../pieces/third-parties";
-import { countedRatesTies } from "../qualification/counted-rates";
 import { formerRegimeTies } from "../qualification/former-regime";
 import { ruleTies } from "../qualification/rules";
 import { saleTies } from "../qualification/sold-assets";
@@ -31,6 +30,8 @@ import { transferTies } from "../reconciliation/transfers";
 import { penaltyTies } from "../reconciliation/vat-penalties";
 import { billedPayoutTies } from "../takings/billed-payouts";
 import { countedTies } from "../takings/counted-by-source";
+import { countedRatesTies } from "../takings/counted-rates";
+import { creditedSaleTies } from "../takings/credited-sales";
 import { keptFeeTies } from "../takings/kept-fees";
 import { keptRepairTies } from "../takings/kept-repairs";
 import { misplacedPayoutTies } from "../takings/misplaced-payouts";
@@ -115,6 +116,7 @@ const allTies: readonly TiesOf[] = [
   tipsTies,
   untaxedSaleTies,
   countedRatesTies,
+  creditedSaleTies,
   formerRegimeTies,
   bankFeeTies,
   rentTies,

@@ -10,7 +10,6 @@ import { formatDay } from "../records/days";
 import { isForBuilder, REPLACES } from "../records/invoice-mentions";
 import { isOfTill } from "../records/settling";
 import { countryOf } from "../records/third-parties";
-import { countedBy } from "./counted-rates";
 import { owedByBuyer } from "./known-treatment";
 
 /** Sold in France without any VAT, and nothing says why. */
@@ -128,6 +127,7 @@ export async function untaxedSaleQuestions(
   tx: Reader,
   piece: Piece,
   today: CompanyFacts | undefined,
+  countsInvoices: () => Promise<boolean>,
 ): Promise<Raised[]> {
   const { facts, data } = piece;
   const company = companyOn(today, facts.date);
@@ -139,7 +139,7 @@ export async function untaxedSaleQuestions(
     since
       ? `Cette vente est sans TVA, alors que vous la devez depuis le ${formatDay(since)}. Qu’en est-il\u00a0?`
       : "Cette vente est sans TVA. Qu’en est-il\u00a0?",
-    (await countedBy(tx, piece.id)).length > 0 &&
+    (await countsInvoices()) &&
       "Les factures qui y sont comprises gardent leur TVA\u00a0: dites celle du reste.",
     isOwn && "Pour y ajouter la TVA, modifiez la facture.",
     // The first day proposes monthly returns, and some leave it so. Who treats patients and sells creams owes VAT on these.

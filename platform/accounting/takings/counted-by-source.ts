@@ -7,6 +7,7 @@ import { removeExplanations, removeGroups } from "../pieces/settlements";
 import { namedBy, saysPaidByCard, services } from "../records/bank-texts";
 import { addDays, type Day, startOfMonth } from "../records/days";
 import { type CountsInvoices, withAnswer } from "../records/sales-sources";
+import { creditedInvoice } from "./credited-sales";
 import { passPayoutsOn } from "./same-sales";
 
 /** What adds up sales: its paper of some days. */
@@ -92,6 +93,8 @@ function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
   return found.length > 0 ? found : papers;
 }
 
+const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
+
 /** Whether it was paid at the till or by card, by what it says itself; nothing where it doesn't. */
 function wasPaidThere(
   { label = "", date, dueDate, settlementChannel }: InvoiceFacts,
@@ -99,8 +102,7 @@ function wasPaidThere(
   data: Piece["data"],
 ): boolean | undefined {
   if (saysPaidByCard(label)) return true;
-  const isOtherwise =
-    settlementChannel === "company_cash_530" || /\b(esp[eè]ces|ch[eè]que)\b/i.test(label);
+  const isOtherwise = settlementChannel === "company_cash_530" || otherwisePaid.test(label);
   if (isOtherwise) return !is_of_cards;
   if (Object(data?.facture).is_paid === true) return true;
   return dueDate && date && dueDate > date ? false : undefined;
@@ -165,8 +167,9 @@ const isPaid = (tx: Reader, invoice: string) =>
 /** What a till, a card service or a shop makes of a customer's invoice; nothing where none counts its sale. */
 export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | undefined> {
   const { id, facts, answers } = piece;
-  if (facts.kind !== "invoice" || facts.side !== "sale" || facts.variant !== "invoice")
-    return undefined;
+  if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
+  if (facts.variant === "credit_note") return findCreditCounted(tx, piece, facts);
+  if (facts.variant !== "invoice") return undefined;
   const { date, lines } = facts;
   // What belonged to the company itself is in no till.
   if (!date || lines.some(({ category }) => category === "vente_immobilisation")) return undefined;
@@ -191,6 +194,21 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   }
   const inOrder = ["counted", "awaited", "unsaid", "unknown"] as const;
   return inOrder.flatMap((is) => found.find((one) => one.is === is) ?? [])[0];
+}
+
+/** What was given back of a sale is off where that one is counted, in the papers of its own days. */
+async function findCreditCounted(
+  tx: Reader,
+  piece: Piece,
+  { date, label = "" }: InvoiceFacts,
+): Promise<Counted | undefined> {
+  const invoice = await creditedInvoice(tx, piece);
+  const counted = invoice && (await findCounted(tx, invoice));
+  if (!date || !counted || !("papers" in counted) || counted.is !== "counted") return undefined;
+  const { is_of_cards, papers } = counted.source;
+  if (is_of_cards && otherwisePaid.test(label)) return undefined;
+  const own = papers.filter((paper) => isOfDays(paper, date));
+  return own.length > 0 ? { ...counted, papers: holding(own, date) } : counted;
 }
 
 /** In SQL: as `isOfDays` above. */
@@ -283,11 +301,12 @@ export async function takeTransferBack(tx: Transaction, { id }: Piece): Promise<
   );
 }
 
-/** Approved invoices around its papers. */
+/** Approved invoices around its papers, with what was given back of them. */
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
     `SELECT DISTINCT invoice.id FROM document paper JOIN document invoice ON ${isAround("paper", "invoice")}
-       AND ${isBilled("invoice")} AND invoice.stage = 'done'
+       AND invoice.stage = 'done'
+       AND (${isBilled("invoice")} OR invoice.nature = 'AVOIR_CLIENT')
      WHERE paper.third_party_id = $1 AND ${addsUp("paper")}`,
     [source],
   );

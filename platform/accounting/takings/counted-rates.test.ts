@@ -1,14 +1,19 @@
 import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed, untaxed } from "../testing/monthly-papers";
-import { sale, takings } from "../testing/usual-papers";
+import { deposit, sale, takings } from "../testing/usual-papers";
 
 const desk = await openFreshBookkeeping();
 
-const statement = takings("Relevé 03", "03-31", 0, {
-  montants: untaxed(720),
+const untold = {
   description: "Relevé mensuel du lecteur de cartes",
   settlement_channel: "bank",
+};
+const statement = takings("Relevé 03", "03-31", 0, { ...untold, montants: untaxed(720) });
+const line = (accounting_category: string, montant_ht: number) => ({
+  accounting_category,
+  montant_ht,
+  taux_tva: "20.00",
 });
 const invoice = sale({
   montants: taxed(200),
@@ -20,9 +25,10 @@ const told: Readonly<Record<string, string>> = {
   invoices_counted: "paid",
   untaxed_sale: "included_10",
   payment_counted: "again",
+  advance_to_deduct: "deduct",
 };
 
-async function answerAll(): Promise<readonly string[]> {
+async function answerAll(more: Readonly<Record<string, string>> = {}): Promise<readonly string[]> {
   const asked: string[] = [];
   for (;;) {
     const [one] = await desk.books.rows<{ id: string; code: string }>(
@@ -32,7 +38,7 @@ async function answerAll(): Promise<readonly string[]> {
     );
     if (!one) return asked;
     asked.push(one.code);
-    const resolution = { action: told[one.code] };
+    const resolution = { action: more[one.code] ?? told[one.code] };
     await desk.done("document_action", "RESOLVE_BLOCKING", {
       document_id: one.id,
       code: one.code,
@@ -62,6 +68,50 @@ test.each([
     expect(await vat()).toBe(40 + 43.64);
   },
 );
+
+test("what is exempt of it leaves the VAT of its invoices, and is asked once", async () => {
+  await invoice.tell(desk);
+  await statement.tell(desk);
+  await answerAll({ untaxed_sale: "exempt" });
+  await takings("Relevé 04", "04-30", 0, { ...untold, montants: untaxed(300) }).tell(desk);
+  expect(await answerAll()).toEqual([]);
+  await desk.approveAll();
+  expect(await vat()).toBe(40);
+});
+
+test("an invoice that was put right while it is aside changes the approved statement", async () => {
+  await statement.tell(desk);
+  await invoice.tell(desk);
+  await answerAll();
+  await desk.approveAll();
+  const [aside] = await desk.books.rows<{ id: string; data: object }>(
+    `SELECT document.id, extract_json AS data FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE stage = 'rejected'`,
+  );
+  await desk.correct(aside?.id ?? "", { ...aside?.data, montants: taxed(300) });
+  expect(await answerAll()).toEqual(["payment_counted"]);
+  await desk.approveAll();
+  // 360 at 20 %, and 360 at 10 %.
+  expect(await vat()).toBe(92.73);
+});
+
+test.each([
+  ["printed", [line("acompte_fournisseur", -250)], 600],
+  ["told", [], 900],
+])("an invoice stays for its deposit, and its rest keeps its rate: %s", async (_, less, gross) => {
+  await deposit({ montants: taxed(250), date_facture: "02-10" }).tell(desk);
+  await sale({
+    montants: taxed(gross / 1.2),
+    description: "Buffet, solde payé par carte",
+    settlement_channel: "bank",
+    lignes_economiques: less.length > 0 ? [line("vente_marchandises", 750), ...less] : [],
+  }).tell(desk);
+  await statement.tell(desk);
+  await answerAll();
+  await desk.approveAll();
+  // 600 at 20 %, and 120 at 10 %; the deposit isn't paid yet.
+  expect(await vat()).toBe(100 + 10.91);
+});
 
 test("it takes the answered rate for all once its service no longer counts them", async () => {
   for (const paper of [statement, invoice]) await paper.tell(desk);

@@ -1,0 +1,202 @@
+import { isDeepStrictEqual } from "node:util";
+import { asStored, type Reader, type Transaction } from "../core/database";
+import type { Row } from "../core/recorded";
+import { inWork, type TiesOf } from "../core/ties";
+import { answerSql, remember, subjectOf } from "../pieces/answers";
+import { choices, type Raised, raise } from "../pieces/blocking";
+import { type CompanyFacts, companyOn } from "../pieces/company-facts";
+import { dataWithout } from "../pieces/data";
+import type { Answer, Data, Facts, InvoiceFacts, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
+import { readFacts } from "../pieces/read-facts";
+import { untaxed, withOperation } from "../qualification/known-treatment";
+import { isUntaxedSale } from "../qualification/untaxed-sales";
+import { rateWithin, type TaxedPart, withVatInside } from "../qualification/vat-inside";
+import { groupBy } from "../records/group";
+import { abs, add, formatAmount, noCents, subtract } from "../records/money";
+import { isOfTill } from "../records/settling";
+import { toldOfSource } from "./counted-by-source";
+
+/**
+ * In SQL: what counts the sale of an invoice, or its rest beside a deposit. Of several papers the first is of its own
+ * days.
+ */
+const countedIn = (invoice: string) =>
+  `coalesce(${invoice}.metadata #>> '{answers,invoices_counted,about,0}', (
+    SELECT subject FROM jsonb_array_elements_text(${invoice}.metadata #> '{answers,sold_at_till,about}') AS subject
+    WHERE subject NOT LIKE '% %' LIMIT 1))`;
+
+interface CountedSale {
+  readonly id: string;
+  readonly parts: readonly TaxedPart[];
+}
+
+/** What the invoices and credit notes tell that this paper counts, each once. */
+async function countedSales(tx: Reader, paper: string): Promise<readonly CountedSale[]> {
+  const found = await tx.all<{ readonly id: string }>(
+    `SELECT min(invoice.id) AS id
+     FROM document paper JOIN document invoice ON invoice.doc_date BETWEEN paper.doc_date - 45 AND paper.doc_date + 62
+     WHERE paper.id = $1 AND invoice.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${countedIn("invoice")} = paper.id
+       AND (invoice.stage = 'rejected' OR ${answerSql("invoice", "invoices_counted")} = 'deposit' AND counts(invoice))
+     GROUP BY invoice.third_party_id, coalesce(invoice.metadata->>'invoice_number', invoice.id), invoice.amount`,
+    [paper],
+  );
+  const ids = found.map(({ id }) => id);
+  const sales: CountedSale[] = [];
+  for (const invoice of await loadPieces(tx, ids)) {
+    const facts = readFacts(invoice.nature, await dataWithout(tx, invoice, "invoices_counted"));
+    if (facts.kind !== "invoice") continue;
+    const sign = facts.variant === "credit_note" ? -1 : 1;
+    const parts = facts.lines.map(({ vatRate, net, vat }) => ({
+      vatRate,
+      size: sign * add(net, vat),
+    }));
+    sales.push({ id: invoice.id, parts });
+  }
+  return sales;
+}
+
+export const countsInvoices = async (tx: Reader, paper: string): Promise<boolean> =>
+  (await countedSales(tx, paper)).length > 0;
+
+/** In percent: what the answer tells of the sales that have no invoice. */
+const restRate = ({ answer }: Answer) => (answer === "exempt" ? 0 : rateWithin(answer));
+
+/** The whole at the rates of these sales, and what they leave of it at its own. */
+function taxedParts(
+  { total = noCents }: InvoiceFacts,
+  vatRate: number,
+  sold: readonly TaxedPart[],
+) {
+  const sum = sold.reduce((all, { size }) => all + size, 0);
+  const rest = { vatRate, size: Math.max(0, total - sum) };
+  return [...groupBy([rest, ...sold], (part) => part.vatRate)].flatMap(([rate, alike]) => {
+    const size = alike.reduce((all, part) => all + part.size, 0);
+    return size > 0 ? { vatRate: rate, size } : [];
+  });
+}
+
+const isId = (subject: string) => !subject.includes(" ");
+
+/**
+ * The answer to a paper without VAT that adds up sales, at the rates of the invoices that it counts: what was told is
+ * for the rest. Nothing where it says so already.
+ */
+async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer | undefined> {
+  const { id, nature, read } = piece;
+  const vatRate = restRate(told);
+  if (Number.isNaN(vatRate)) return undefined;
+  const sales = await countedSales(tx, id);
+  if (sales.length === 0 && told.data && !told.about?.some(isId)) return undefined;
+  const own = await dataWithout(tx, piece, "untaxed_sale");
+  const facts = readFacts(nature, own);
+  if (facts.kind !== "invoice") return undefined;
+  const parts = taxedParts(
+    facts,
+    vatRate,
+    sales.flatMap((one) => one.parts),
+  );
+  const isExempt = parts.every((part) => part.vatRate === 0);
+  const data: Data = asStored(isExempt ? withOperation(own, untaxed) : withVatInside(facts, parts));
+  if (isDeepStrictEqual(data, told.data)) return undefined;
+  const about = [...subjectOf("untaxed_sale", read), ...sales.map((one) => one.id)];
+  return { ...told, about, data };
+}
+
+const isUntaxedPaper = ({ read }: Piece) =>
+  read.kind === "invoice" && isUntaxedSale(read) && isOfTill(read.receiver?.name);
+
+/** What was told of the paper before it of the same till or service: its owner is asked once. */
+async function toldBefore(
+  tx: Reader,
+  piece: Piece,
+  company: CompanyFacts | undefined,
+): Promise<Answer | undefined> {
+  const { id, facts } = piece;
+  if (!isUntaxedPaper(piece)) return undefined;
+  const last = await tx.first<{ readonly answer: string }>(
+    `SELECT answer FROM document mine JOIN third_party source ON source.id = mine.third_party_id
+     ${toldOfSource("mine", "source")}
+     CROSS JOIN LATERAL (
+       SELECT ${answerSql("other", "untaxed_sale")} AS answer, says AS of_other, other.doc_date FROM document other
+       ${toldOfSource("other", "source")}
+       WHERE other.third_party_id = source.id AND other.id <> mine.id AND counts(other)
+         AND other.metadata->'answers' ? 'untaxed_sale') AS before
+     WHERE mine.id = $1 AND (answer = 'exempt' OR answer LIKE 'included%') AND told.says IS NOT DISTINCT FROM of_other
+     ORDER BY abs(before.doc_date - mine.doc_date) LIMIT 1`,
+    [id],
+  );
+  if (last) return last;
+  // Its own sales need no reason, and those of its invoices may bear VAT.
+  const isExempt = companyOn(company, facts.date)?.sellsExempt && (await countsInvoices(tx, id));
+  return isExempt ? { answer: "exempt" } : undefined;
+}
+
+/** Its invoices come before it or after, and may be put right. Tells whether something changed. */
+export async function followCountedRates(
+  tx: Transaction,
+  piece: Piece,
+  company: CompanyFacts | undefined,
+): Promise<boolean> {
+  const told = piece.answers.untaxed_sale ?? (await toldBefore(tx, piece, company));
+  const answer = told && (await renewed(tx, piece, told));
+  if (answer) await remember(tx, piece.id, "untaxed_sale", answer);
+  return answer !== undefined;
+}
+
+const vatOf = (facts: Facts) =>
+  facts.kind === "invoice" ? add(...facts.lines.map(({ vat }) => vat)) : noCents;
+
+/** The same of a paper that was approved; without an answer it was without VAT for good. */
+export async function changedRatesQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const told = piece.answers.untaxed_sale ?? (isUntaxedPaper(piece) && { answer: "exempt" });
+  const answer = told && (await renewed(tx, piece, told));
+  if (!answer) return [];
+  const own = await dataWithout(tx, piece, "untaxed_sale");
+  const vat = vatOf(readFacts(piece.nature, { ...own, ...answer.data }));
+  const difference = subtract(vat, vatOf(piece.facts));
+  if (difference === 0) return [];
+  const sum = `${formatAmount(abs(difference))} de TVA`;
+  const wrong = difference > 0 ? `il manque ${sum}` : `${sum} sont en trop`;
+  return [
+    raise(
+      "payment_counted",
+      `Les factures que comprend cette pièce sans TVA ont changé\u00a0: ${wrong}. La comptabiliser à nouveau\u00a0?`,
+      {
+        about: [String(vat)],
+        ...choices(
+          { value: "again", label: "Oui, corriger la TVA" },
+          { value: "keep", label: "Non, laisser la TVA ainsi" },
+        ),
+      },
+    ),
+  ];
+}
+
+const countingOf = ({ metadata }: Row): unknown[] => {
+  const { invoices_counted, sold_at_till } = Object(Object(metadata).answers);
+  return [invoices_counted, sold_at_till].flatMap((answer) => Object(answer).about ?? []);
+};
+
+const tellsVat = ({ metadata }: Row) => "untaxed_sale" in Object(Object(metadata).answers);
+
+export const countedRatesTies: TiesOf = (changed) => [
+  [
+    changed.telling("document", "metadata", "amount", "stage").rows.flatMap(countingOf),
+    `SELECT document.id FROM document WHERE id = ANY ($) AND (${inWork} OR stage = 'done')`,
+  ],
+  // Nothing else changes of an invoice that is put right while it is aside.
+  [
+    changed.telling("source_file", "extract_json").ids,
+    `SELECT document.id FROM document invoice JOIN document ON document.id = ${countedIn("invoice")}
+     WHERE invoice.source_file_id = ANY ($) AND (${inWork} OR document.stage = 'done')`,
+  ],
+  // One answer does for all that wait.
+  [
+    changed
+      .telling("document", "metadata")
+      .rows.flatMap((row) => (tellsVat(row) ? (row.third_party_id ?? []) : [])),
+    `SELECT document.id FROM document JOIN third_party source ON source.id = third_party_id AND is_of_till(source.name)
+     WHERE third_party_id = ANY ($) AND document.nature = 'FACTURE_CLIENT' AND ${inWork}`,
+  ],
+];
