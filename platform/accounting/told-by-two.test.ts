@@ -10,7 +10,12 @@ const service = { accounting_category: "prestation_services", settlement_channel
 const cent = (euros: number) => Math.round(euros * 100) / 100;
 
 /** Members of a club pay 39 € by debit on the 5th, and some at the desk. */
-function ofClub(month: string, members: number, sentBack: number): PlayedMonth {
+function ofClub(
+  month: string,
+  members: number,
+  sentBack: number,
+  tellsCards: boolean,
+): PlayedMonth {
   const desk = [
     ["05", 60],
     ["12", 429],
@@ -23,7 +28,7 @@ function ofClub(month: string, members: number, sentBack: number): PlayedMonth {
         const debits = day === "05" ? members * 39 : 0;
         return takings(`Z ${month}-${day}`, `${month}-${day}`, (cards + debits) / 1.2, {
           ...service,
-          paid_by_card: cards,
+          ...(tellsCards && { paid_by_card: cards }),
         });
       }),
       takings(`Prélèvements ${month}`, `${month}-28`, collected / 1.2, {
@@ -46,20 +51,28 @@ function ofClub(month: string, members: number, sentBack: number): PlayedMonth {
 
 // Of a closing that was approved, what was sent back is taken off only by somebody.
 test.each([
-  [false, 1],
-  [true, 2],
+  [true, false, 1, {}],
+  [true, true, 2, {}],
+  // What was sent back shows only when all others have paid, beside what the collector keeps for his bill.
+  [false, false, 3, { "Z 09-05": 35, "Z 11-05": 34 }],
+  [false, true, 3, { "Z 09-05": 35, "Z 11-05": 34 }],
 ])(
-  "members' debits count once, on a till's closings and the statement of who collects them (approved at once: %s)",
-  async (isQuick, questions) => {
-    const months = [ofClub("09", 150, 5), ofClub("10", 153, 0), ofClub("11", 155, 3)];
+  "members' debits count once, on a till's closings and the statement of who collects them (tells cards: %s, approved at once: %s)",
+  async (tellsCards, isQuick, questions, left) => {
+    const months = [
+      ofClub("09", 150, 5, tellsCards),
+      ofClub("10", 153, 0, tellsCards),
+      ofClub("11", 155, 3, tellsCards),
+    ];
     const { vat, open, asked } = await playMonths(desk, months, {
       isQuick,
-      answer: ({ code }) => (code === "payment_counted" ? "same" : undefined),
+      answer: ({ code }) =>
+        ({ payment_counted: "same", debits_sent_back: "sent_back" })[code as string],
     });
     const sold = [145, 153, 152].map((paid) => 607 + paid * 39);
     expect({ vat, open, questions: asked.length }).toEqual({
       vat: sold.map((sum) => cent(sum / 6)),
-      open: {},
+      open: left,
       questions,
     });
   },

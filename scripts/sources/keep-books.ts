@@ -185,17 +185,17 @@ class Owner {
       sens: "CREDIT",
       montant: amount,
     }));
-    // Of a month without movements a bank prints its balance alone.
+    // It also tells that nothing moved after the last movement.
     const balance = {
       type: "SOLDE",
       date_operation: endOfMonth(month),
       libelle: "Nouveau solde",
       sens: "CREDIT",
-      montant: sumOf(this.story.payments.filter(({ day }) => day < month)),
+      montant: sumOf(this.story.payments.filter(({ day }) => day <= endOfMonth(month))),
     };
     const id = await this.read(`Relevé ${month}.pdf`, "RELEVE_BANCAIRE", {
       iban,
-      operations: own.length > 0 ? operations : [balance],
+      operations: [...operations, balance],
     });
     const rows = await this.books.rows<{ id: string }>(
       "SELECT id FROM bank_transaction WHERE document_id = $1 ORDER BY extract_index",
@@ -221,7 +221,7 @@ class Owner {
       await this.learnNames();
       const { code, description, resolution_schema: schema, section } = question;
       // Money is told movement by movement.
-      if (section === "reconciliation") continue;
+      if (section === "reconciliation" && code !== "debits_sent_back") continue;
       const truth = answerTo(id, question, this.known);
       const chosen = schema?.choices?.find(({ value }) => value === truth?.value);
       if (!chosen) {

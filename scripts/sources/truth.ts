@@ -128,6 +128,14 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
       const isForRest = choices.some(({ value, label }) => value === "same" && /reste/.test(label));
       return isForRest ? same(theirs, own, "same") : same(own, theirs, "same");
     }
+    case "debits_sent_back": {
+      const amount = told(context.listed_document_ids)
+        .filter(({ isVoid }) => isVoid)
+        .reduce((sum, one) => sum + one.amount, 0);
+      if (amount === 0) return { value: "keep" };
+      const isWhole = asked.about?.includes(`left: ${Math.round(amount * 100)}`);
+      return { value: "sent_back", ...(!isWhole && { isUntrue: true }) };
+    }
     case "untaxed_sale": {
       // Sales that have invoices bear the rates of these.
       const billed = new Set(

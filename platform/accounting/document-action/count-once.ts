@@ -9,11 +9,12 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
 import { counted } from "../records/counted";
-import { noCents } from "../records/money";
+import { type Cents, noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { approvedBeside, findCounted } from "../takings/counted-by-source";
 import { followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
 import { findSameSales, passPayoutsOn } from "../takings/same-sales";
+import { findSentBack } from "../takings/sent-back";
 import { rejectPiece } from "./reject-piece";
 
 /** Sales that a closing counts leave their invoice: its money pays the closing, and the invoice goes. */
@@ -38,15 +39,27 @@ export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"r
   const { tx } = call;
   const same = await findSameSales(tx, piece);
   if (!same) throw changedMeanwhile("Cette pièce a");
-  for (const { id, sentBack = noCents } of same.pieces) {
-    const [closing] = sentBack > 0 ? await loadPieces(tx, [id]) : [];
-    if (!closing) continue;
-    await takeOffSentBack(tx, closing, sentBack);
-    await bookAgain(call, id);
-  }
+  await takeOff(
+    call,
+    new Map(same.pieces.flatMap(({ id, sentBack }) => (sentBack ? [[id, sentBack]] : []))),
+  );
   await passPayoutsOn(tx, piece.id, same.pieces);
   await leaveOut(call, piece);
   return "reject";
+}
+
+/** What nobody paid of a closing was no sale. */
+export async function leaveSentBack(call: ChangeCall, piece: Piece): Promise<void> {
+  const sentBack = await findSentBack(call.tx, piece);
+  if (!sentBack) throw changedMeanwhile("Cette pièce a");
+  await takeOff(call, new Map(sentBack.parts.map(({ id, amount }) => [id, amount])));
+}
+
+async function takeOff(call: ChangeCall, sentBack: ReadonlyMap<string, Cents>): Promise<void> {
+  for (const closing of await loadPieces(call.tx, [...sentBack.keys()])) {
+    await takeOffSentBack(call.tx, closing, sentBack.get(closing.id) ?? noCents);
+    await bookAgain(call, closing.id);
+  }
 }
 
 /** What was said of one statement goes for those that were approved before and ask the same. */

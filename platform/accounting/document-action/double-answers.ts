@@ -22,6 +22,7 @@ import {
   countOnce,
   countRestAgain,
   leaveApprovedStatements,
+  leaveSentBack,
   leaveStatement,
   leaveToTill,
   recountInvoices,
@@ -95,6 +96,10 @@ export const doubleAnswers = {
     const beside = z.array(text).safeParse(Object(details?.context).listed_document_ids);
     if (!beside.success || !(await answerInTill(call.tx, id, beside.data, answer))) return;
     if (answer === "same") await leaveApprovedStatements(call, id);
+  },
+  debits_sent_back: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["sent_back", "keep"]) === "keep") await remember("keep");
+    else await settledBy(leaveSentBack, call, id);
   },
   sold_at_till: async (call, id, resolution, remember) => {
     const answer = chosen(resolution, ["reject", "keep"]);

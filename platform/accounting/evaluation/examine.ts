@@ -62,6 +62,7 @@ import { followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
 import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
+import { sentBackQuestion } from "./partly-told-question";
 import { unexplainedPay } from "./pay-advances";
 import { putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
@@ -217,6 +218,7 @@ async function questionsSince(
     ...(await sameSalesQuestions(tx, piece, true)),
     ...(await countedQuestions(tx, piece, true)),
     ...(await repairQuestions(tx, piece)),
+    ...(await sentBackQuestion(tx, piece)),
   ];
 }
 
@@ -270,6 +272,8 @@ async function paymentQuestions(
     ];
   }
   if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];
+  const sentBack = await sentBackQuestion(tx, piece);
+  if (sentBack.length > 0) return sentBack;
   return settlementQuestions(piece, await loadSettlementState(tx, piece), founding);
 }
 

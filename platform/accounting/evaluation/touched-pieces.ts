@@ -38,6 +38,7 @@ import { misplacedPayoutTies } from "../takings/misplaced-payouts";
 import { netRefundTies } from "../takings/net-refunds";
 import { restOfSalesTies } from "../takings/rest-of-sales";
 import { sameSalesTies } from "../takings/same-sales";
+import { sentBackTies } from "../takings/sent-back";
 import { awaitedTies } from "./awaited-bills";
 import { deliveryTies } from "./deliveries";
 import { formerBalanceTies } from "./former-balance";
@@ -97,6 +98,7 @@ const allTies: readonly TiesOf[] = [
   billedPayoutTies,
   misplacedPayoutTies,
   sameSalesTies,
+  sentBackTies,
   restOfSalesTies,
   countedTies,
   netRefundTies,

@@ -110,6 +110,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   no_match: priced,
   ambiguous_match: priced,
   partial_payment: priced,
+  debits_sent_back: priced,
   rate_misfit: priced,
   extraction_failed: nothing,
   tva_mismatch: nothing,

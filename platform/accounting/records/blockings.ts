@@ -166,6 +166,7 @@ export const pieceQuestions = {
   },
   no_match: { title: "Aucune correspondance", section: "reconciliation", kind: "soft" },
   ambiguous_match: { title: "Plusieurs correspondances", section: "reconciliation", kind: "soft" },
+  debits_sent_back: { title: "Prélèvements rejetés", section: "reconciliation", kind: "soft" },
   partial_payment: { title: "Paiement partiel", section: "reconciliation", kind: "soft" },
   rate_misfit: { title: "Cours à vérifier", section: "reconciliation", kind: "soft" },
   payment_method_undetermined: {

@@ -5,6 +5,9 @@ import type { SalePart } from "./sale-part";
 /** Of debits, at most so much is sent back: a small club has few, and each weighs more. */
 const mostSentBack = 0.2;
 
+export const isLikelySentBack = (sentBack: Cents, collected: Cents) =>
+  sentBack > 0 && sentBack <= mostSentBack * add(collected, sentBack);
+
 /**
  * What a till tells as debited, less what members' banks sent back since: the statement of who collected it knows. It
  * is taken off where most was debited.
@@ -15,7 +18,7 @@ export function lessSentBack(
 ): readonly SalePart[] | undefined {
   const all = add(...debited.map(({ amount }) => amount));
   const sentBack = subtract(all, collected);
-  if (sentBack <= 0 || sentBack > mostSentBack * all) return undefined;
+  if (!isLikelySentBack(sentBack, collected)) return undefined;
   let left = sentBack;
   return debited
     .toSorted((one, other) => other.amount - one.amount)

@@ -264,7 +264,7 @@ export async function passPayoutsOn(
   }
 }
 
-const isAnswered = (change: RowChange) =>
+export const isAnswered = (change: RowChange) =>
   "payment_counted" in Object(Object(Object(rowOf(change).metadata).answers));
 
 /** Whichever of both comes first, and also once the statement was approved. */

@@ -240,6 +240,8 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (code === "delivery_unbilled") return "deliveries.unbilled";
   if (code === "takings_awaited") return "takings.awaited";
   if (code === "statements_unjoined") return "statements.unjoined";
+  // Nobody will pay it, and its VAT is declared.
+  if (code === "debits_sent_back") return "pieces.complete";
   // It is about which money an invoice takes off.
   if (/^(advance_to_deduct|deposit_\w+)$/.test(code)) return "pieces.complete";
   switch (questionOf(code)?.section) {
