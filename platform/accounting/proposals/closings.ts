@@ -147,7 +147,7 @@ export function proposeClosings(
   // What was kept of them isn't what is kept of the closings.
   const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
   const gross = subtract(add(paid, kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
-  const isGross = kept !== undefined || payer.debits;
+  const isGross = kept !== undefined || payer.debits || closings.some((one) => one.isRestated);
   const waysFor = (amount: Cents) =>
     waysToCount(
       {

@@ -36,6 +36,8 @@ export interface PayablePiece {
     /** Of several platforms, whose parts the till doesn't tell. */
     readonly is_shared?: boolean;
   } | null;
+  /** What statements come to that tell some of a closing's sales once more. */
+  readonly restated?: readonly number[] | null;
   /** Ids of the movements that paid its deposit, which has no bill of its own. */
   readonly deposits?: readonly string[] | null;
   /** By these ids, what card services kept of it. */

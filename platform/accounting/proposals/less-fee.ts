@@ -24,7 +24,9 @@ export function proposeLessFee(likely: Likely, ofDay: readonly LikelyPiece[]): r
   const isAhead = (piece: LikelyPiece) =>
     !piece.isBefore && !isOfTill(piece.party) && piece.apart <= 31;
   const sales = (ofDay.length > 0 ? ofDay : payable)
-    .filter((piece) => !piece.isNamed && !piece.is_foreign && !isHeldBack(piece))
+    .filter(
+      (piece) => !piece.isNamed && !piece.is_foreign && !piece.isRestated && !isHeldBack(piece),
+    )
     .filter((piece) => piece.isBefore || isLater(piece) || isAhead(piece));
   const against = open.filter(({ sign }) => sign < 0);
   /** Where the bank names nobody, fees are billed by whoever sends no money under his own name. */

@@ -42,6 +42,8 @@ export interface LikelyPiece extends PayablePiece {
   /** "VIR LINA MARTIN" may pay what Claire Martin owes, rather than a part of what Martin SAS does. */
   readonly isOfFamily: boolean;
   readonly isPaidAgain: boolean;
+  /** A statement of some of its sales has just this sum: nothing was kept of them, and what is left was sent back. */
+  readonly isRestated: boolean;
   /** Weeks before the invoice that takes it off. */
   readonly isDeposit: boolean;
 }
@@ -92,6 +94,7 @@ export function asLikely(
       namedBy(label, { thirdParty: party }) !== undefined &&
       !tellsAnother(label, piece.number),
     isPaidAgain: open === 0 && isAlong && !piece.is_given_up,
+    isRestated: isAlong && (piece.restated?.includes(moved) ?? false),
     isDeposit: open > 0 && isAlong && (piece.deposits?.includes(movement.id) ?? false),
     // Last: a copy that gets more fields takes many times as long, and large books have thousands of pieces.
     ...piece,

@@ -28,6 +28,7 @@ const settledPiece: Columns = {
   says: "NULL",
   means: "NULL",
   orders: "NULL",
+  restated: "NULL",
   deposits: "NULL",
   kept: "NULL",
   untold_deposit: "NULL::numeric",
@@ -54,6 +55,8 @@ const openPiece: Columns = {
            WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT'))) END END`,
   means: "CASE WHEN is_of_till(party.name) THEN closing_means(document) END",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
+  restated:
+    "CASE WHEN is_of_till(party.name) THEN (SELECT jsonb_agg(amount) FROM statement WHERE about ? document.id) END",
   deposits:
     "CASE document.metadata #>> '{answers,deposit_invoiced,answer}' WHEN 'paid' THEN document.metadata #> '{answers,deposit_invoiced,about}' END",
   kept: "document.metadata #> '{answers,deposit_invoiced,kept}'",
@@ -92,6 +95,7 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   says: "NULL",
   means: "NULL",
   orders: "NULL",
+  restated: "NULL",
   deposits: "NULL",
   kept: "NULL",
   untold_deposit: "NULL::numeric",

@@ -7,8 +7,8 @@ const desk = await openFreshBookkeeping();
 const service = { accounting_category: "prestation_services", settlement_channel: "bank" };
 
 /** A till that doesn't print how its customers paid: 60 by card, the others by debit, of which 1200 came. */
-const closings = () => [
-  takings("Z 10-05", "10-05", 1150, service),
+const closings = (debited = 1380) => [
+  takings("Z 10-05", "10-05", debited / 1.2, service),
   takings("Z 10-12", "10-12", 50, service),
 ];
 const collected = (description: string) =>
@@ -28,6 +28,13 @@ const late = [
 test.each<[string, "sent_back" | "keep", readonly PlayedMonth[], vat: number, times: number]>([
   ["was sent back", "sent_back", [{ papers: [...closings(), debits], moved }], 210, 1],
   ["was sent back, by a statement that came last", "sent_back", late, 210, 1],
+  [
+    "was sent back, and is as little as a fee",
+    "sent_back",
+    [{ papers: [...closings(1230), debits], moved }],
+    210,
+    1,
+  ],
   ["was paid in vouchers", "keep", [{ papers: [...closings(), debits], moved }], 240, 1],
   ["was ordered on a platform", "sent_back", [{ papers: [...closings(), orders], moved }], 240, 0],
 ])("what is left of a month's closings %s", async (_, told, months, vat, times) => {
