@@ -1,9 +1,8 @@
 import { isDeepStrictEqual } from "node:util";
 import type { Reader } from "../core/database";
 import { advanceCategory } from "../pieces/amount-lines";
-import { withAnswers } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import { findPiece } from "../pieces/data";
+import { dataWithout } from "../pieces/data";
 import type { Data, Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
@@ -27,12 +26,11 @@ export async function changedDepositQuestions(tx: Reader, piece: Piece): Promise
   if (!told) return paidDepositQuestions(tx, piece);
   const lines = await lessDeposits(tx, piece);
   if (!lines || !data || read.kind !== "invoice" || !read.total) return [];
-  const { extract_json } = await findPiece(tx, id);
-  const renewed = withAnswers(extract_json ?? {}, {
-    ...answers,
-    advance_to_deduct: { ...told, data: lines },
-  });
-  const [before, now] = [takenOff(nature, data), takenOff(nature, renewed)];
+  // What a till counts of it is another question.
+  const own = await dataWithout(tx, piece, "invoices_counted");
+  const others = { ...answers, advance_to_deduct: { ...told, data: lines } };
+  const renewed = await dataWithout(tx, { id, answers: others }, "invoices_counted");
+  const [before, now] = [takenOff(nature, own), takenOff(nature, renewed)];
   if (isDeepStrictEqual(before, now)) return [];
   const [taken, sum] = [add(...before), add(...now)];
   const left = told.answer === "deducted" ? read.total : subtract(read.total, sum);

@@ -83,7 +83,7 @@ export async function leaveApprovedStatements(call: ChangeCall, statement: strin
 
 /** What a till counts leaves its invoice, and that one's money pays the closing. */
 export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void> {
-  const [asked] = await countedQuestions(call.tx, piece);
+  const [asked] = await countedQuestions(call.tx, piece, piece.stage === "done");
   if (!asked?.about) throw changedMeanwhile("Cette pièce a");
   const closings = asked.about.map((closing) => ({ id: closing, name: "" }));
   await passPayoutsOn(call.tx, piece.id, closings);

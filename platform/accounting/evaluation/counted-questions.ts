@@ -1,4 +1,5 @@
 import type { Reader } from "../core/database";
+import { isVatDeclared } from "../periods/locks";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { formatDay } from "../records/days";
@@ -71,6 +72,39 @@ function howPaidQuestion(
   ];
 }
 
+/** Approved before the paper that counts it came: in a return that was filed that one gives way. */
+async function countedTwiceQuestion(
+  tx: Reader,
+  { nature, facts, answers }: Piece,
+  { source, papers }: { readonly source: Source; readonly papers: readonly Takings[] },
+): Promise<Raised[]> {
+  const [paper] = papers;
+  if (!paper || answers.invoices_counted?.answer === "deposit") return [];
+  if (!papers.some((one) => one.is_approved) && (await isVatDeclared(tx, facts.date ?? ""))) {
+    return [];
+  }
+  const isCredit = nature === "AVOIR_CLIENT";
+  const [told, taken] = isCredit
+    ? ["tient déjà compte de ce remboursement", "Contrepasser cet avoir"]
+    : ["compte déjà cette vente", "Contrepasser cette facture"];
+  return [
+    raise(
+      "sold_at_till",
+      `D’après vos réponses, ${quoted(paper.name)} du ${formatDay(paper.date)} ${told}. ${taken}\u00a0?`,
+      {
+        about: [paper.id],
+        details: {
+          context: { source_id: source.id, listed_document_ids: papers.map(({ id }) => id) },
+        },
+        ...choices(
+          { value: "reject", label: "Oui, pour ne compter cette somme qu’une fois" },
+          { value: "keep", label: isCredit ? "Non, il n’y est pas" : "Non, elle n’y est pas" },
+        ),
+      },
+    ),
+  ];
+}
+
 /** What a customer's invoice asks because of what adds up sales. */
 export async function countedQuestions(
   tx: Reader,
@@ -79,6 +113,7 @@ export async function countedQuestions(
 ): Promise<Raised[]> {
   const counted = await findCounted(tx, piece);
   if (counted?.is === "unknown") return sourceQuestion(tx, piece, counted);
+  if (counted?.is === "counted" && isBooked) return countedTwiceQuestion(tx, piece, counted);
   return counted?.is === "unsaid" ? howPaidQuestion(counted, isBooked) : [];
 }
 
@@ -89,7 +124,7 @@ export async function awaitedTakingsQuestions(tx: Reader, piece: Piece): Promise
   return [
     raise(
       "takings_awaited",
-      `Cette vente comptera avec la suite de ${quoted(counted.source.papers.at(-1)?.name)}\u00a0: ajoutez-la aux pièces.`,
+      `${piece.nature === "AVOIR_CLIENT" ? "Cet avoir" : "Cette vente"} comptera avec la suite de ${quoted(counted.source.papers.at(-1)?.name)}\u00a0: ajoutez-la aux pièces.`,
       { skip_consequence: "La facture comptera dès maintenant, en plus des recettes." },
     ),
   ];

@@ -1,39 +1,78 @@
 import { isDeepStrictEqual } from "node:util";
-import { asStored, type Transaction } from "../core/database";
+import { asStored, type Reader, type Transaction } from "../core/database";
 import { takesOff } from "../deposits/taken-off";
 import { forget, remember } from "../pieces/answers";
+import { choices, type Raised, raise } from "../pieces/blocking";
 import { dataWithout } from "../pieces/data";
-import type { Piece } from "../pieces/facts";
+import type { Answer, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { readFacts } from "../pieces/read-facts";
-import { groupBy } from "../records/group";
-import { add } from "../records/money";
+import { negate } from "../records/money";
 import { findCounted, payTakings } from "../takings/counted-by-source";
+
+/** What an invoice says once only its deposit counts: that is a sale now. */
+function depositAsSale(own: InvoiceFacts): Data {
+  const taken = own.lines.filter(takesOff);
+  const others = own.lines.filter((line) => !takesOff(line));
+  const sold = taken.flatMap((line) => {
+    const like = others.find(({ vatRate }) => vatRate === line.vatRate) ?? others[0];
+    return like
+      ? { ...like, vatRate: line.vatRate, net: negate(line.net), vat: negate(line.vat) }
+      : [];
+  });
+  return asStored(lessSales({ ...own, lines: [...sold, ...taken] }, []));
+}
 
 /**
  * What a guest paid at the desk is in the till, and his deposit isn't: the invoice that takes it off stays for it alone,
- * and makes it a sale. Tells whether something changed.
+ * and makes it a sale. Nothing where it says so already, "whole" where it counts by itself again.
  */
-export async function followTakings(tx: Transaction, piece: Piece): Promise<boolean> {
-  const { id, nature, facts, answers } = piece;
+async function changedPart(tx: Reader, piece: Piece): Promise<Answer | "whole" | undefined> {
+  const { nature, facts, answers } = piece;
   const told = answers.invoices_counted;
   if (facts.kind !== "invoice" || facts.variant !== "invoice" || facts.side !== "sale")
-    return false;
+    return undefined;
   const own = readFacts(nature, await dataWithout(tx, piece, "invoices_counted"));
   const takesDeposit = own.kind === "invoice" && own.lines.some(takesOff);
   const counted = takesDeposit ? await findCounted(tx, piece) : undefined;
   if (own.kind !== "invoice" || counted?.is !== "counted") {
-    if (told?.answer === "deposit") await forget(tx, id, "invoices_counted");
-    return told?.answer === "deposit";
+    return told?.answer === "deposit" ? "whole" : undefined;
   }
-  const rests = [...groupBy(own.lines, ({ vatRate }) => vatRate)].map(([vatRate, lines]) => ({
-    vatRate,
-    amount: add(...lines.flatMap(({ net, vat }) => [net, vat])),
-  }));
-  const data = asStored(lessSales(own, rests));
-  if (isDeepStrictEqual(told?.data, data)) return false;
-  const about = counted.papers.map((paper) => paper.id);
-  await remember(tx, id, "invoices_counted", { answer: "deposit", about, data });
-  await payTakings(tx, id, about);
+  const data = depositAsSale(own);
+  if (isDeepStrictEqual(told?.data, data)) return undefined;
+  return { answer: "deposit", about: counted.papers.map((paper) => paper.id), data };
+}
+
+/** Tells whether something changed. */
+export async function followTakings(tx: Transaction, piece: Piece): Promise<boolean> {
+  const { id } = piece;
+  const changed = await changedPart(tx, piece);
+  if (!changed) return false;
+  if (changed === "whole") await forget(tx, id, "invoices_counted");
+  else {
+    await remember(tx, id, "invoices_counted", changed);
+    await payTakings(tx, id, changed.about ?? []);
+  }
   return true;
+}
+
+/** The same of an invoice that was approved for its deposit alone. */
+export async function changedPartQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
+  const told = piece.answers.invoices_counted;
+  if (told?.answer !== "deposit") return [];
+  const changed = await changedPart(tx, piece);
+  if (!changed) return [];
+  return [
+    raise(
+      "payment_counted",
+      "Vos recettes ne comptent plus la même part de cette facture. La comptabiliser à nouveau\u00a0?",
+      {
+        about: [changed === "whole" ? changed : JSON.stringify(changed.data)],
+        ...choices(
+          { value: "again", label: "Oui, pour ce qui n’est pas dans les recettes" },
+          { value: "keep", label: "Non, la laisser ainsi" },
+        ),
+      },
+    ),
+  ];
 }

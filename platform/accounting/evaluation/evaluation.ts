@@ -8,6 +8,8 @@ import { followOpening } from "../made-records/renewed-opening";
 import { evaluatePeriods } from "../periods/evaluate";
 import { changesMovement } from "../pieces/movements";
 import { settleInstalments } from "../reconciliation/instalments";
+import { countedRatesTies } from "../takings/counted-rates";
+import { creditedSaleTies } from "../takings/credited-sales";
 import { evaluatePieces } from "./evaluate-pieces";
 import { touchedPieces } from "./touched-pieces";
 
@@ -26,12 +28,15 @@ export async function evaluate(
   if (reread.length > 0) await followOpening(tx, reread);
   const asked = reread.length > 0 ? await loadChanges() : given;
   await evaluateTouched(tx, loadChanges, asked, reread);
+  await followCounted(tx, loadChanges, asked);
   const found = await loadChanges();
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
+  const isCut = isToldSince("partly_told", asked);
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
   const moved = changes.filter(
     (change) =>
-      isCutSince(change, asked) ||
+      // What members' banks sent back came off a till's closing, which may have been examined before it.
+      isCut(change) ||
       ((changesMovement(change) ||
         changesAdvance(change) ||
         leftovers.includes(change.table) ||
@@ -48,18 +53,27 @@ export async function evaluate(
 const takesKeptFees = (change: RowChange) =>
   change.table === "reconciliation_item" && Object(rowOf(change).metadata).is_fee === true;
 
-/**
- * What members' banks sent back came off a till's closing, or an invoice went to what counts it too: these may have been
- * examined before.
- */
-function isCutSince(change: RowChange, asked: readonly RowChange[]): boolean {
-  const told = asked.find(({ id }) => id === change.id);
-  const before = told ? rowOf(told) : change.op === "update" && change.before;
-  const cutIn = (row: unknown) => {
-    const { partly_told, invoices_counted } = Object(Object(Object(row).metadata).answers);
-    return JSON.stringify([partly_told, invoices_counted]);
+/** Whether what was said of the sales of a piece is otherwise now than it was asked about. */
+const isToldSince =
+  (code: "partly_told" | "invoices_counted", asked: readonly RowChange[]) =>
+  (change: RowChange): boolean => {
+    const told = asked.find(({ id }) => id === change.id);
+    const before = told ? rowOf(told) : change.op === "update" && change.before;
+    const saidIn = (row: unknown) =>
+      JSON.stringify(Object(Object(Object(row).metadata).answers)[code]);
+    return change.table === "document" && saidIn(rowOf(change)) !== saidIn(before);
   };
-  return change.table === "document" && cutIn(rowOf(change)) !== cutIn(before);
+
+/** An invoice that went to what counts its sale takes its credit notes along, and tells that one its VAT. */
+async function followCounted(
+  tx: Transaction,
+  loadChanges: () => Promise<RowChange[]>,
+  asked: readonly RowChange[],
+): Promise<void> {
+  for (const ties of [creditedSaleTies, countedRatesTies]) {
+    const gone = (await loadChanges()).filter(isToldSince("invoices_counted", asked));
+    await evaluatePieces(tx, await touchedPieces(tx, gone, [ties]));
+  }
 }
 
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */

@@ -58,7 +58,7 @@ import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { awaitedTakingsQuestions, countedQuestions } from "./counted-questions";
 import { deliveryQuestions } from "./deliveries";
-import { followTakings } from "./deposit-alone";
+import { changedPartQuestions, followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
 import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
@@ -215,6 +215,7 @@ async function questionsSince(
     ...(await awaitedSinceQuestions(tx, piece)),
     ...(await changedRestQuestions(tx, piece)),
     ...(await changedRatesQuestions(tx, piece)),
+    ...(await changedPartQuestions(tx, piece)),
     ...(await sameSalesQuestions(tx, piece, true)),
     ...(await countedQuestions(tx, piece, true)),
     ...(await repairQuestions(tx, piece)),

@@ -131,9 +131,13 @@ const allTies: readonly TiesOf[] = [
  * The pieces whose state may follow from these changes, deleted ones left out, with the statements
  * that pay them and the corrections that follow from them.
  */
-export async function touchedPieces(tx: Reader, changes: readonly RowChange[]): Promise<string[]> {
+export async function touchedPieces(
+  tx: Reader,
+  changes: readonly RowChange[],
+  among = allTies,
+): Promise<string[]> {
   const changed = new Changed(changes);
-  const ties = allTies.flatMap((tiesOf) => tiesOf(changed)).filter(([values]) => values.length > 0);
+  const ties = among.flatMap((tiesOf) => tiesOf(changed)).filter(([values]) => values.length > 0);
   if (ties.length === 0) return [];
   const touched = ties.map(([, pieces], index) => pieces.replace(/\$(?=[:)])/g, `$${index + 1}`));
   const found = await tx.all<{ id: string }>(

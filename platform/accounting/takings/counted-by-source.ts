@@ -2,7 +2,9 @@ import { json, type Reader, type Transaction } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
 import { answerSql } from "../pieces/answers";
+import { dataWithout } from "../pieces/data";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { readFacts } from "../pieces/read-facts";
 import { removeExplanations, removeGroups } from "../pieces/settlements";
 import { namedBy, saysPaidByCard, services } from "../records/bank-texts";
 import { addDays, type Day, startOfMonth } from "../records/days";
@@ -57,9 +59,16 @@ export const toldOfSource = (paper: string, party: string) => `CROSS JOIN LATERA
 export const addsUp = (paper: string) => `${paper}.nature = 'FACTURE_CLIENT' AND counts(${paper})
   AND NOT ${paper}.metadata ? 'sequence'`;
 
-/** In SQL: it was sold to a customer who has a name. */
-export const isBilled = (piece: string) => `${piece}.nature = 'FACTURE_CLIENT' AND EXISTS (
+const isNamed = (piece: string) => `EXISTS (
   SELECT FROM third_party WHERE id = ${piece}.third_party_id AND NOT is_of_till(name))`;
+
+/** In SQL: it was sold to a customer who has a name. */
+export const isBilled = (piece: string) =>
+  `${piece}.nature = 'FACTURE_CLIENT' AND ${isNamed(piece)}`;
+
+/** The same, or it was given back. */
+export const isBilledOrCredited = (piece: string) =>
+  `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${isNamed(piece)}`;
 
 const isAround = (paper: string, invoice: string) =>
   `${paper}.doc_date BETWEEN ${invoice}.doc_date - 62 AND ${invoice}.doc_date + 45`;
@@ -72,7 +81,7 @@ const sourcesAround = (tx: Reader, invoice: string) =>
      FROM document mine JOIN third_party source ON is_of_till(source.name)
      JOIN document paper ON paper.third_party_id = source.id AND ${isAround("paper", "mine")} AND ${addsUp("paper")}
      ${toldOfSource("paper", "source")}
-     WHERE mine.id = $1 AND ${isBilled("mine")}
+     WHERE mine.id = $1 AND ${isBilledOrCredited("mine")}
      GROUP BY mine.id, source.id, says
      -- What leaves this very invoice out counts the others.
      HAVING NOT bool_or(coalesce(paper.metadata #> '{answers,partly_told,about}' ? mine.id, false)) ORDER BY min(paper.created_at), source.id`,
@@ -166,10 +175,15 @@ const isPaid = (tx: Reader, invoice: string) =>
 
 /** What a till, a card service or a shop makes of a customer's invoice; nothing where none counts its sale. */
 export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | undefined> {
-  const { id, facts, answers } = piece;
+  const { id, nature, answers } = piece;
+  const isForDeposit = answers.invoices_counted?.answer === "deposit";
+  const facts = isForDeposit
+    ? readFacts(nature, await dataWithout(tx, piece, "invoices_counted"))
+    : piece.facts;
   if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
   if (facts.variant === "credit_note") return findCreditCounted(tx, piece, facts);
-  if (facts.variant !== "invoice") return undefined;
+  // What its deposits paid as a whole never reached a till.
+  if (facts.variant !== "invoice" || (facts.total ?? 0) <= 0) return undefined;
   const { date, lines } = facts;
   // What belonged to the company itself is in no till.
   if (!date || lines.some(({ category }) => category === "vente_immobilisation")) return undefined;
@@ -202,13 +216,17 @@ async function findCreditCounted(
   piece: Piece,
   { date, label = "" }: InvoiceFacts,
 ): Promise<Counted | undefined> {
-  const invoice = await creditedInvoice(tx, piece);
+  const { answer = "keep" } = piece.answers.deposit_credited ?? {};
+  const invoice = answer === "keep" ? await creditedInvoice(tx, piece) : undefined;
   const counted = invoice && (await findCounted(tx, invoice));
-  if (!date || !counted || !("papers" in counted) || counted.is !== "counted") return undefined;
-  const { is_of_cards, papers } = counted.source;
+  if (!date || (counted?.is !== "counted" && counted?.is !== "awaited")) return undefined;
+  const { id, says, is_of_cards } = counted.source;
   if (is_of_cards && otherwisePaid.test(label)) return undefined;
-  const own = papers.filter((paper) => isOfDays(paper, date));
-  return own.length > 0 ? { ...counted, papers: holding(own, date) } : counted;
+  const around = await sourcesAround(tx, piece.id);
+  const source = around.find((one) => one.id === id && one.says === says);
+  const own = source?.papers.filter((paper) => isOfDays(paper, date)) ?? [];
+  if (source && own.length > 0) return { is: "counted", source, papers: holding(own, date) };
+  return source && { is: "awaited", source };
 }
 
 /** In SQL: as `isOfDays` above. */
@@ -305,8 +323,7 @@ export async function takeTransferBack(tx: Transaction, { id }: Piece): Promise<
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
     `SELECT DISTINCT invoice.id FROM document paper JOIN document invoice ON ${isAround("paper", "invoice")}
-       AND invoice.stage = 'done'
-       AND (${isBilled("invoice")} OR invoice.nature = 'AVOIR_CLIENT')
+       AND ${isBilledOrCredited("invoice")} AND invoice.stage = 'done'
      WHERE paper.third_party_id = $1 AND ${addsUp("paper")}`,
     [source],
   );
@@ -331,7 +348,7 @@ export const countedTies: TiesOf = (changed) => [
       .telling("document", "amount", "doc_date", "nature", "stage", "third_party_id")
       .where(isOfParty).ids,
     `SELECT document.id FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
-     JOIN document ON ${isAround("paper", "document")} AND ${isBilled("document")}
+     JOIN document ON ${isAround("paper", "document")} AND ${isBilledOrCredited("document")}
      WHERE paper.id = ANY ($) AND paper.nature = 'FACTURE_CLIENT' AND (${inWork}
        OR document.stage IN ('done', 'rejected') AND ${isOfMonth("paper", "document")}
        OR document.stage = 'rejected' AND document.id IN (SELECT doc_id FROM reconciliation_item))`,

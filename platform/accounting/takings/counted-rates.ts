@@ -37,7 +37,7 @@ async function countedSales(tx: Reader, paper: string): Promise<readonly Counted
     `SELECT min(invoice.id) AS id
      FROM document paper JOIN document invoice ON invoice.doc_date BETWEEN paper.doc_date - 45 AND paper.doc_date + 62
      WHERE paper.id = $1 AND invoice.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${countedIn("invoice")} = paper.id
-       AND (invoice.stage = 'rejected' OR ${answerSql("invoice", "invoices_counted")} = 'deposit' AND counts(invoice))
+       AND (invoice.stage IN ('rejected', 'reversed') OR ${answerSql("invoice", "invoices_counted")} = 'deposit' AND counts(invoice))
      GROUP BY invoice.third_party_id, coalesce(invoice.metadata->>'invoice_number', invoice.id), invoice.amount`,
     [paper],
   );
@@ -72,7 +72,7 @@ function taxedParts(
   const rest = { vatRate, size: Math.max(0, total - sum) };
   return [...groupBy([rest, ...sold], (part) => part.vatRate)].flatMap(([rate, alike]) => {
     const size = alike.reduce((all, part) => all + part.size, 0);
-    return size > 0 ? { vatRate: rate, size } : [];
+    return size === 0 ? [] : { vatRate: rate, size };
   });
 }
 

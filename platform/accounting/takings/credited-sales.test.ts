@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { statement, type Telling } from "../testing/tellings";
-import { sale, soldBack, takings } from "../testing/usual-papers";
+import { deposit, sale, soldBack, takings } from "../testing/usual-papers";
 
 const desk = await openFreshBookkeeping();
 
@@ -17,17 +17,29 @@ const credit = soldBack({
 });
 const refund = statement(["03-24", "VIR SEPA LIBRAIRIE DU PORT", -60]);
 
+const told = { invoices_counted: "all", sold_at_till: "reject", advance_to_deduct: "deduct" };
+
+async function answerAll(): Promise<void> {
+  for (;;) {
+    const [asked] = await desk.books.rows<{ document_id: string; code: keyof typeof told }>(
+      `SELECT id AS document_id, question->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS question
+       WHERE question->>'code' = ANY ($1) ORDER BY created_at LIMIT 1`,
+      [Object.keys(told)],
+    );
+    if (!asked) return;
+    const resolution = { action: told[asked.code] };
+    await desk.done("document_action", "RESOLVE_BLOCKING", { ...asked, resolution });
+  }
+}
+
+/** Each paper is approved as it comes, as far as it can be. */
 async function sold(...papers: readonly Telling[]): Promise<number> {
   await desk.restart();
   for (const paper of papers) {
     await paper.tell(desk);
-    const [asked] = await desk.books.rows<{ document_id: string }>(
-      `SELECT id AS document_id FROM document WHERE blocking_reasons @> '[{"code": "invoices_counted"}]'`,
-    );
-    const answer = { ...asked, code: "invoices_counted", resolution: { action: "all" } };
-    if (asked) await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    await answerAll();
+    await desk.approveAll();
   }
-  await desk.approveAll();
   return -((await desk.balances("^707"))["707"] ?? 0);
 }
 
@@ -38,6 +50,17 @@ test("what a till gave back of an invoice that it counts is off once, in any ord
     [closing(660), credit, invoice],
   ];
   for (const papers of orders) expect(await sold(...papers)).toBe(550);
+});
+
+test("an invoice that takes a deposit off stays for it, whatever comes first, and its credit note goes", async () => {
+  const ahead = deposit({ numero_facture: "D-1", date_facture: "03-02", montants: taxed(100) });
+  // Of 660 at the till 120 were left to pay, and 60 given back; the deposit of 120 is sold with them.
+  for (const papers of [
+    [ahead, invoice, closing(660), credit],
+    [closing(660), invoice, credit, ahead],
+  ]) {
+    expect(await sold(...papers)).toBe(650);
+  }
 });
 
 test("what went back by a transfer is no part of the till's sales", async () => {

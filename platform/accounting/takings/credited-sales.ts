@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import type { TiesOf } from "../core/ties";
+import type { Changed, TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { namedBy } from "../records/bank-texts";
@@ -21,6 +21,15 @@ async function isPaidApart(tx: Reader, { id, facts }: Piece): Promise<boolean> {
   return paid.some(({ label, party }) => !label || namedBy(label, { thirdParty: party }));
 }
 
+/** As a whole: F1 isn't in "F12". */
+function isIn(text: string, number: string): boolean {
+  const [before = "", ...others] = text.split(number);
+  const isLetter = (sign = "") => /[\p{L}\d]/u.test(sign);
+  return others.some(
+    (after, place) => !isLetter([before, ...others][place]?.at(-1)) && !isLetter(after[0]),
+  );
+}
+
 /**
  * The invoice of which a credit note takes something back, unless its money went back by itself. Where a till counts that
  * sale, its papers are less by what was given back.
@@ -29,29 +38,34 @@ export async function creditedInvoice(tx: Reader, piece: Piece): Promise<Piece |
   const { id, facts } = piece;
   const found = await tx.all<{ readonly id: string; readonly number: string | null }>(
     `SELECT invoice.id, invoice.metadata->>'invoice_number' AS number FROM document mine JOIN document invoice USING (third_party_id)
-     WHERE mine.id = $1 AND invoice.nature = 'FACTURE_CLIENT' AND invoice.amount >= mine.amount
+     WHERE mine.id = $1 AND invoice.nature = 'FACTURE_CLIENT'
        AND invoice.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date
        AND (counts(invoice) OR ${isCountedElsewhere("invoice")})
-     ORDER BY invoice.doc_date DESC, invoice.id`,
+     ORDER BY invoice.amount >= mine.amount DESC, invoice.doc_date DESC, invoice.id`,
     [id],
   );
-  const words = (facts.label ?? "").split(/[\s,;:()«»]+/);
-  const named = found.find(({ number }) => number && words.includes(number.trim()));
-  const own = named ?? found[0];
+  const label = facts.label ?? "";
+  const own = found.find(({ number }) => number && isIn(label, number.trim())) ?? found[0];
   if (!own || (await isPaidApart(tx, piece))) return undefined;
   const [invoice] = await loadPieces(tx, [own.id]);
   return invoice;
 }
 
-/** It goes and comes back with its invoice, and once the bank shows its money. */
+const customersOf = (changed: Changed, nature: string) =>
+  changed
+    .telling("document", "nature", "third_party_id", "amount", "stage", "metadata")
+    .rows.flatMap((row) => (row.nature === nature ? (row.third_party_id ?? []) : []));
+
+/** It goes and comes back with its invoice, which a deposit may bring back, and once the bank shows its money. */
 export const creditedSaleTies: TiesOf = (changed) => [
   [
-    changed
-      .telling("document", "stage", "metadata")
-      .rows.flatMap(({ nature, third_party_id }) =>
-        nature === "FACTURE_CLIENT" ? (third_party_id ?? []) : [],
-      ),
-    `SELECT document.id FROM document WHERE third_party_id = ANY ($) AND nature = 'AVOIR_CLIENT' AND stage <> 'done'`,
+    customersOf(changed, "FACTURE_CLIENT"),
+    "SELECT document.id FROM document WHERE third_party_id = ANY ($) AND nature = 'AVOIR_CLIENT'",
+  ],
+  [
+    customersOf(changed, "ACOMPTE_CLIENT"),
+    `SELECT document.id FROM document WHERE third_party_id = ANY ($) AND nature = 'FACTURE_CLIENT'
+       AND ${isCountedElsewhere("document")}`,
   ],
   [
     changed.in("bank_transaction").ids,

@@ -6,8 +6,15 @@ import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { loadPieces } from "../pieces/load";
 import { groupBy } from "../records/group";
-import { add, type Cents, noCents, subtract } from "../records/money";
-import { addsUp, isBilled, isCountedBy, type Source, toldOfSource } from "./counted-by-source";
+import { add, type Cents, negate, noCents, subtract } from "../records/money";
+import {
+  addsUp,
+  isBilledOrCredited,
+  isCountedBy,
+  type Source,
+  toldOfSource,
+} from "./counted-by-source";
+import { creditedInvoice } from "./credited-sales";
 
 interface Filed {
   readonly invoices: readonly string[];
@@ -20,6 +27,12 @@ interface Invoice extends Pick<Source, "which" | "is_of_cards"> {
 }
 
 const grossOf = ({ lines }: InvoiceFacts) => add(...lines.flatMap(({ net, vat }) => [net, vat]));
+
+/** What was given back is less than nothing. */
+const linesOf = ({ variant, lines }: InvoiceFacts) =>
+  variant === "credit_note"
+    ? lines.map((line) => ({ ...line, net: negate(line.net), vat: negate(line.vat) }))
+    : lines;
 
 const totalOf = ({ read }: Piece) => (read.kind === "invoice" && read.total) || noCents;
 const countedOf = ({ facts, stage }: Piece) =>
@@ -39,7 +52,7 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
     `SELECT invoice.id, is_of_cards, counts_invoices(source, says, invoice.doc_date) AS which
      FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
      ${toldOfSource("paper", "source")}
-     JOIN document invoice ON ${isBilled("invoice")} AND invoice.stage = 'done'
+     JOIN document invoice ON ${isBilledOrCredited("invoice")} AND invoice.stage = 'done'
        AND date_trunc('month', invoice.doc_date) = date_trunc('month', paper.doc_date)
      WHERE paper.id = $1 AND NOT paper.metadata ? 'sequence' ORDER BY invoice.doc_date, invoice.id`,
     [id],
@@ -48,7 +61,10 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
   const invoices: Piece[] = [];
   for (const invoice of await loadPieces(tx, [...sources.keys()])) {
     const source = sources.get(invoice.id);
-    if (source && (await isCountedBy(tx, invoice, source))) invoices.push(invoice);
+    if (!source || !(await isCountedBy(tx, invoice, source))) continue;
+    if (invoice.nature === "FACTURE_CLIENT" || (await creditedInvoice(tx, invoice))) {
+      invoices.push(invoice);
+    }
   }
   if (invoices.length === 0) return undefined;
   // Earlier papers of the month have left out theirs.
@@ -65,7 +81,7 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
       before.map((one) => one.id),
     )
   ).map((one) => subtract(totalOf(one), countedOf(one)));
-  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
+  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? linesOf(facts) : []));
   const all = add(...lines.flatMap(({ net, vat }) => [net, vat]));
   const own = Math.min(read.total, subtract(all, add(...leftOut))) as Cents;
   if (own <= 0) return undefined;
