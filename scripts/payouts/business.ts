@@ -120,7 +120,7 @@ export function businessFrom(seed: number, story: Story): Business {
     "day",
     "day",
     "day",
-    "week",
+    "week, or until a holiday",
     "week and month",
     "month",
   ]);

@@ -112,10 +112,23 @@ export const rhythms = {
   "in lots": (chance, start) => whenAsked(chance, start, [5, 20], afterDays(chance, 1, 3)),
 } as const satisfies Readonly<Record<string, (chance: Chance, start: Day) => Rhythm>>;
 
+/** Of a week with a holiday from Thursday on, its eve: who shuts for a long weekend closes the till before. */
+function earlyEnd(day: Day): Day {
+  const sunday = sundayOf(day);
+  const holiday = [-3, -2, -1]
+    .map((days) => addDays(sunday, days))
+    .find((one) => holidays.has(one));
+  return holiday ? addDays(holiday, -1) : sunday;
+}
+
 /** The last day of what a till or a platform adds up. */
 export const closingDays = {
   day: (day: Day) => day,
   week: sundayOf,
+  "week, or until a holiday": (day: Day) => {
+    const end = earlyEnd(day);
+    return day <= end ? end : earlyEnd(addDays(sundayOf(day), 1));
+  },
   /** Who closes each week closes once more as a month ends. */
   "week and month": (day: Day) => [sundayOf(day), endOfMonth(day)].toSorted()[0] ?? day,
   "half month": (day: Day) =>

@@ -6,6 +6,7 @@ import {
   meansOf,
   namedBy,
   saysPaidByCard,
+  withoutTerminal,
 } from "../records/bank-texts";
 import { daysBetween, earlier } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -30,7 +31,8 @@ import { takenByThen } from "./taken-by-then";
 
 /** "REMISE CB 24/11" */
 export const saysDay = (text: string, date: string | null) =>
-  date !== null && new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(text);
+  date !== null &&
+  new RegExp(`\\b${date.slice(8)}[/.-]?${date.slice(5, 7)}`).test(withoutTerminal(text));
 
 /** In days: a shop's terminal pays out on the next working day. */
 const OF_TERMINAL = 4;

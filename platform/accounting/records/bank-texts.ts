@@ -184,6 +184,10 @@ export function meansOf(label: string): Means {
 /** "REMISE CB": the bank's own terminal, which also takes back what a customer is refunded. */
 export const isOfTerminal = (label: string) => isRemittance(label) && meansOf(label) === "card";
 
+/** "REMISE CB TPE 0412 DU 08/12": its own number is no day. */
+export const withoutTerminal = (label: string) =>
+  label.replace(/\b(tpe) *\d+\b(?![/.-]\d)/gi, "$1");
+
 const wordsOf = remembered((text): readonly string[] =>
   plainName(spelledAlike(text))
     .split(" ")

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { toCents, toEuros } from "./money";
 import { unknownPayer } from "./takings";
-import { forPayer, type TillReport, tillReportsFor, waysToCount } from "./till-reports";
+import { dayIn, forPayer, type TillReport, tillReportsFor, waysToCount } from "./till-reports";
 
 test.each<[string, number, string, Record<string, number>, Record<string, number>]>([
   ["a part of the month's", 1084.6, "12-07", { "12-31": 6000 }, { "12-31": 1084.6 }],
@@ -40,6 +40,13 @@ test.each<[string, number, string, Record<string, number>, Record<string, number
     "04-29",
     { "05-03": 4215 },
     { "05-03": 704 },
+  ],
+  [
+    "the running week, though the next one is closed early",
+    1200,
+    "12-16",
+    { "12-19": 3000, "12-24": 3960 },
+    { "12-19": 1200 },
   ],
   ["its week, five days later", 884.25, "12-11", { "12-06": 900, "12-13": 905 }, { "12-06": 900 }],
   [
@@ -326,4 +333,14 @@ test("a service that is named owes more of its month than a fee, though its last
       [month("09-30", open, payouts), month("10-31", 1056, [])],
     ).map(({ closing }) => closing.id);
   expect([paidTo(67.13), paidTo(21)]).toEqual([["09-30"], ["10-31"]]);
+});
+
+test.each([
+  ["REMISE CB TPE 7731 DU 08/12", "2026-12-08"],
+  ["REMISE CB TPE 0412 DU 08/12", "2026-12-08"],
+  ["REMISE CB 0412 DU 08/12", "2026-12-08"],
+  ["REMISE CB 0812", "2026-12-08"],
+  ["REMISE CB TPE 0812", undefined],
+])("%s is for the sales of %s", (label, day) => {
+  expect(dayIn(label, "2026-12-09")).toBe(day);
 });

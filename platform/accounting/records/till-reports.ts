@@ -1,4 +1,12 @@
-import { isNamedBy, isOfTerminal, type Means, meansOf, saysOrder, signsOf } from "./bank-texts";
+import {
+  isNamedBy,
+  isOfTerminal,
+  type Means,
+  meansOf,
+  saysOrder,
+  signsOf,
+  withoutTerminal,
+} from "./bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
 import { add, type Cents, noCents, subtract, toCents, total } from "./money";
 import { isUsualFee, meansBy, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
@@ -154,13 +162,18 @@ export interface TillShare<One extends TillReport = TillReport> {
 const oldest: Readonly<Record<Means, number>> = { card: 16, vouchers: 55, cheque: 45, insurer: 45 };
 const oldestOfTerminal = 4;
 const oldestOfAll = 45;
+/** In days: before holidays a week may be closed early. */
+const shortestWeek = 4;
 
 /** "REMISE CB 24/11": the day of its sales, if it is one of the last days. */
 export function dayIn(label: string, date: Day): Day | undefined {
-  const [, day, month] = /\b(\d\d)[/.-]?(\d\d)\b/.exec(label) ?? [];
   const year = Number(date.slice(0, 4));
-  return [year, year - 1]
-    .map((one) => `${one}-${month}-${day}`)
+  // "REMISE CB 0412 DU 08/12" tells one day.
+  const told = [/\b(\d\d)[/.-](\d\d)\b/g, /\b(\d\d)(\d\d)\b/g].flatMap((form) => [
+    ...withoutTerminal(label).matchAll(form),
+  ]);
+  return told
+    .flatMap(([, day, month]) => [year, year - 1].map((one) => `${one}-${month}-${day}`))
     .find((one) => isDay(one) && one < date && daysBetween(one, date) < 10);
 }
 
@@ -190,7 +203,7 @@ function accountOf<One extends TillReport>(
   // Who closes each week may do so once more as a month ends.
   const usual = told.filter(({ day }) => day !== endOfMonth(day));
   const isDaily = usual.some(({ days }) =>
-    usual.some((other) => other.days < days && days - other.days < 7),
+    usual.some((other) => other.days < days && days - other.days < shortestWeek),
   );
   // Only banks pay out on the same evening.
   const before = told.filter(({ days }) => days >= (isDaily && !isTerminal ? 1 : 0));
