@@ -175,8 +175,10 @@ function closingPiece(id: string, sales: readonly Sale[], tellsMeans: boolean) {
       ),
     );
   const platform = sales[0]?.payer.biller.toLowerCase() ?? "";
+  const issuer = sales.find(({ payer }) => payer.means === "vouchers")?.payer.biller.toLowerCase();
+  const inPart = tellsMeans && issuer ? `, dont ${issuer} ${sumOf("vouchers")} €` : "";
   const says = {
-    till: `clients de passage z ${date.slice(5)} clôture de caisse`,
+    till: `clients de passage z ${date.slice(5)} clôture de caisse${inPart}`,
     shop: `clients du site ventes boutique en ligne ${date.slice(0, 7)}`,
     platform: `clients de passage relevé ${platform} ${date.slice(0, 7)}`,
   }[place ?? ""];

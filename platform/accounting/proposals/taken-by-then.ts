@@ -1,8 +1,8 @@
-import { isOfService, isOfTerminal, saysOrder, signsOf } from "../records/bank-texts";
+import { isOfService, isOfTerminal, saysOrder } from "../records/bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth } from "../records/days";
 import { isOfTill } from "../records/settling";
 import { meansBy } from "../records/takings";
-import { dayIn } from "../records/till-reports";
+import { dayIn, signsOfTill } from "../records/till-reports";
 import { isFormerDebt } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
@@ -35,7 +35,7 @@ function findTaken(all: Likely): readonly LikelyPiece[] {
 
 /** Of a platform's report nobody knows when the till's own one is written. */
 const isOfSameTill = (one: LikelyPiece, other: LikelyPiece) => {
-  const [signs, others] = [signsOf(one.says), signsOf(other.says)];
+  const [signs, others] = [signsOfTill(one.says), signsOfTill(other.says)];
   return signs.length > 0 ? signs.some((sign) => others.includes(sign)) : others.length === 0;
 };
 

@@ -232,6 +232,25 @@ test.each([
   expect(ways[0]?.shares.map(({ closing }) => closing.id)).toEqual([expected]);
 });
 
+test.each([
+  ["REMISE CB DU 14/03", 1380],
+  ["VIR TRIFACILE SA 3X", 120],
+])("%s pays its part of a week whose closing names who paid another one", (label, amount) => {
+  const closings = [
+    { id: "before", date: "2026-03-07", open: toCents(1500), says: "clôture de caisse" },
+    {
+      id: "week",
+      date: "2026-03-14",
+      open: toCents(1380),
+      says: "clôture de caisse, dont paiements en 3 fois trifacile 120,00 €",
+    },
+  ];
+  const payer = { ...unknownPayer, others: ["remise cb", "trifacile sa"] };
+  const payout = { label, amount: toCents(amount), date: "2026-03-16", payer };
+  const [way] = waysToCount(payout, closings);
+  expect([way?.shares[0]?.closing.id, way?.isOthers]).toEqual(["week", false]);
+});
+
 test("what a web shop's month can't hold any more waits for its next one, and is the till's only with a question", () => {
   const closings: readonly TillReport[] = [
     {

@@ -103,6 +103,13 @@ export interface Series<One> {
 }
 
 /**
+ * Whose sales a closing counts. "Clôture de caisse, dont paiements en 3 fois Trifacile 1200 €": who paid a part has no
+ * closing of his own there.
+ */
+export const signsOfTill = (says: string | null | undefined) =>
+  signsOf(says?.replace(/\b(dont|y compris|comprenant)\b.*/is, ""));
+
+/**
  * Who has a till, a web shop and a platform gets their takings from several services. Each one pays what bears his
  * name; else what he paid the last time, unless it bears another one's, or what bears nobody's.
  */
@@ -111,24 +118,29 @@ export function seriesFor<One extends Pick<TillReport, "says">>(
   { last_closing, billers, others }: Payer,
   closings: readonly One[],
 ): readonly Series<One>[] {
-  const all: { readonly closings: One[]; readonly signs: Set<string> }[] = [];
+  const all: { readonly closings: One[]; readonly signs: Set<string>; readonly isPart: boolean }[] =
+    [];
   const names = new Set([label, ...billers, ...others].flatMap(signsOf));
   for (const closing of closings) {
-    const words = signsOf(closing.says);
+    const words = signsOfTill(closing.says);
     // Two that sell the same things describe them in the same words.
     const named = words.filter((word) => names.has(word));
     const signs = named.length > 0 ? named : words;
-    const own = all.find((one) =>
-      signs.length > 0 ? signs.some((sign) => one.signs.has(sign)) : one.signs.size === 0,
+    // Of a till's closings those that name him hold his part.
+    const isPart = isNamedBy(label, closing.says) && !isNamedBy(label, words.join(" "));
+    const own = all.find(
+      (one) =>
+        one.isPart === isPart &&
+        (signs.length > 0 ? signs.some((sign) => one.signs.has(sign)) : one.signs.size === 0),
     );
-    if (!own) all.push({ closings: [closing], signs: new Set(signs) });
+    if (!own) all.push({ closings: [closing], signs: new Set(signs), isPart });
     else {
       own.closings.push(closing);
       for (const sign of signs) own.signs.add(sign);
     }
   }
   const saying = (text: string | null) => {
-    const signs = signsOf(text);
+    const signs = signsOfTill(text);
     return all.filter((one) => signs.some((sign) => one.signs.has(sign)));
   };
   const paidByOthers = new Set(others.flatMap(saying));
@@ -140,11 +152,12 @@ export function seriesFor<One extends Pick<TillReport, "says">>(
   // A customer who names his order goes on to buy there, whoever pays out the cards of all others.
   const before = saying(last_closing).filter((one) => free.includes(one) || saysOrder(label));
   // The next one of those that he paid is still to come.
-  const isAwaited = signsOf(last_closing).length > 0 && saying(last_closing).length === 0;
+  const isAwaited = signsOfTill(last_closing).length > 0 && saying(last_closing).length === 0;
   const unnamed = isAwaited ? [] : [...before, ...(nobodys.length > 0 ? nobodys : free)];
   const named = saying(label);
-  const his = named.length > 0 ? named : before;
-  const likely = new Set(named.length > 0 ? named : unnamed);
+  const inPart = all.filter((one) => one.isPart);
+  const his = [named, inPart, before].find((one) => one.length > 0) ?? [];
+  const likely = new Set(named.length > 0 ? named : [...inPart, ...unnamed]);
   const inOrder = new Set([...likely, ...all]);
   return [...inOrder].map((one) => ({
     closings: one.closings,
