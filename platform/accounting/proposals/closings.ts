@@ -27,6 +27,7 @@ import {
   stateBy,
   wholePieceLine,
 } from "./proposal";
+import { isBesideTakenBack } from "./taken-back";
 import { takenByThen } from "./taken-by-then";
 
 /** "REMISE CB 24/11" */
@@ -149,7 +150,11 @@ export function proposeClosings(
   // What was kept of them isn't what is kept of the closings.
   const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
   const gross = subtract(add(paid, kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
-  const isGross = kept !== undefined || payer.debits || closings.some((one) => one.isRestated);
+  const isGross =
+    kept !== undefined ||
+    payer.debits ||
+    closings.some((one) => one.isRestated) ||
+    isBesideTakenBack(likely, movement);
   const waysFor = (amount: Cents) =>
     waysToCount(
       {

@@ -58,3 +58,38 @@ test.each(["REMISE CB DU 07/03", "REMBOURSEMENT CB 07/03"])(
     }
   },
 );
+
+test.each([
+  // The closing has taken off 690 of 1,200.
+  [510, ["500,00", "690,00", "700,00"]],
+  // It hasn't: a credit note does.
+  [1200, ["500,00", undefined, "700,00"]],
+  // Its last payout is on the next statement: until then the first one isn't the whole week less a fee.
+  [510, ["500,00", undefined]],
+])(
+  "of a week whose closing tells %d €, a terminal pays out two days and takes back a sale: %j",
+  (card, told) => {
+    const means = { card, vouchers: null, cheque: null, payouts: [] };
+    const till = { party: "Clients de passage", sign: 1, means } as const;
+    const pieces = [
+      piece("week", { ...till, date: "2026-03-28", open: card }),
+      piece("next", { ...till, date: "2026-04-04", open: 1400 }),
+    ];
+    const moved = [
+      ["2026-03-25", "REMISE CB DU 24/03", 500],
+      ["2026-03-27", "REMBOURSEMENT CB CLIENT DU 26/03", -690],
+      ["2026-03-30", "REMISE CB DU 28/03", 700],
+    ] as const;
+    const all = moved
+      .slice(0, told.length)
+      .map(([date, label, amount]) => ({ ...own, id: label, date, label, amount }));
+    const found = all.map((one) => {
+      const [first] = suggestionsFor(
+        { pieces, movements: all },
+        { ...one, operation_date: one.date },
+      );
+      return first?.lines.map(({ choice, amount }) => `${choice} ${amount}`).join();
+    });
+    expect(found).toEqual(told.map((amount) => amount && `week ${amount}`));
+  },
+);

@@ -6,16 +6,24 @@ import { pieceName } from "./known";
 import type { Likely } from "./likely";
 import { isTakenByTerminal, saysGivenBack } from "./paid-pieces";
 import { isDoubtful, type Proposal, wholeLine } from "./proposal";
+import { movedByTerminal } from "./taken-back";
+
+/** In days: none counts more. */
+const MONTH = 31;
 
 /** The closing of which the bank's terminal paid out just so much more than it tells, or does so by its text. */
 function paidOutTooMuch({ movement, moved, pieces, movements }: Likely) {
   if (!isTakenByTerminal(movement)) return undefined;
-  const found = pieces.filter(({ means, date }) => {
-    const told = means?.payouts ?? [];
-    const untold = movements.filter(({ amount, label }) => amount > 0 && saysDay(label, date));
+  const found = pieces.filter(({ means, date, apart }) => {
+    if (typeof means?.card !== "number" || !date || apart > MONTH) return false;
+    const told = means.payouts;
+    const counted = movedByTerminal(date, { pieces, movements });
+    const untold = movements.filter(
+      (one) => one.amount > 0 && (counted.includes(one) || saysDay(one.label, date)),
+    );
     const cards = [...told, ...untold].filter(({ label }) => isOfTerminal(label));
-    const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means?.card ?? 0));
-    return typeof means?.card === "number" && over === toCents(moved);
+    const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means.card));
+    return over === toCents(moved);
   });
   return found.find(({ date }) => saysDay(movement.label, date)) ?? found[0];
 }

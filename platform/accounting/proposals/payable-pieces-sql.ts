@@ -189,6 +189,11 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
   WHERE left_to_pay <> 0 AND document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed')
   UNION ALL ${formerDebts("open")} ${youngestFirst}`;
 
+/** A closing may be paid as a whole before a card terminal takes back what it has taken off. */
+const meansAround = `CASE WHEN document.doc_date BETWEEN (SELECT min(day) - 10 FROM movement WHERE amount < 0)
+    AND (SELECT max(day) + 31 FROM movement WHERE amount < 0) AND is_of_till(party.name)
+  THEN closing_means(document) END`;
+
 /**
  * Pieces that some of these movements may give money back for or pay twice, and those that they pay already, of which
  * some are open. `payablePieces` tells which of them are for which movement: in large books thousands are for many.
@@ -212,7 +217,7 @@ export const paidPiecesSql = (
     told AS MATERIALIZED (
       SELECT doc_id AS repair, max(item.amount) AS insured FROM reconciliation_group recon
       JOIN reconciliation_item item ON group_id = recon.id WHERE source_kind = 'INSURER' GROUP BY doc_id)
-  SELECT ${columns({ ...settledPiece, insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
+  SELECT ${columns({ ...settledPiece, means: meansAround, insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
   LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
     AND (doc_id IS NOT NULL

@@ -4,6 +4,7 @@ import { meansBy, type Payer } from "../records/takings";
 import { forPayer } from "../records/till-reports";
 import { namedInvoices } from "./counted-invoices";
 import type { Known, Movement, PayablePiece } from "./known";
+import { withTakenBack } from "./taken-back";
 
 /** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */
 const byIssuer = (label: string, issuers: readonly string[]): Pick<Payer, "means"> =>
@@ -73,5 +74,6 @@ export function seenByPayer(known: Known, movement: Movement) {
   const isCustomers = namedInvoices(known.counted, movement).length > 0;
   const seen = isCustomers ? { ...payer, means: "insurer" as const } : payer;
   const pieces = withoutCheques(known.pieces);
-  return { payer, pieces: pieces.map((piece) => asSeenBy(movement, piece, seen, issuers)) };
+  const own = pieces.map((piece) => asSeenBy(movement, piece, seen, issuers));
+  return { payer, pieces: withTakenBack({ ...known, pieces: own }, movement) };
 }
