@@ -132,6 +132,13 @@ const answer: Step = async ({ desk, chance }) => {
         const resolution = { action: chance.oneOf([first, ...others]).value };
         const params = { document_id: id, code, resolution };
         answers.push(await desk.call("document_action", "RESOLVE_BLOCKING", params));
+      } else if (code === "second_hand_cost") {
+        const params = {
+          document_id: id,
+          code,
+          resolution: { cost: chance.oneOf([0, 100, 1000]) },
+        };
+        answers.push(await desk.call("document_action", "RESOLVE_BLOCKING", params));
       } else {
         const params = { document_id: id, code };
         answers.push(await desk.call("document_action", "SKIP_BLOCKING", params));

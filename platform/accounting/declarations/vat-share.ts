@@ -1,14 +1,17 @@
 import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { isToldOwedByCustomer } from "../qualification/untaxed-sales";
+import { isToldOwedByCustomer, isToldSecondHand } from "../qualification/untaxed-sales";
 
 /** Where a return of VAT tells how much of it is deducted, in percent. */
 export const shareCells: Readonly<Record<string, string | undefined>> = { CA3: "22A", CA12: "25A" };
 
-/** In SQL, of the `document` and the `file` of a sale without VAT: its customer owes it, so that the seller deducts all of his. */
-const isOwedByCustomer = `(extract_json->>'reverse_charge' = 'true' OR extract_json::text ~* 'autoliquid'
+/**
+ * In SQL, of the `document` and the `file` of a sale without VAT: its seller deducts all of his, since its customer owes
+ * it, or since second-hand goods brought no margin.
+ */
+const isTaxable = `(extract_json->>'reverse_charge' = 'true' OR extract_json::text ~* 'autoliquid'
   OR extract_json->>'accounting_category' = 'travaux' OR extract_json #>> '{receiver,country_code}' <> 'FR'
-  OR ${isToldOwedByCustomer})`;
+  OR ${isToldOwedByCustomer} OR ${isToldSecondHand})`;
 
 /** In SQL, of a line. */
 const isUntaxedSale = `account_code ~ '^(70|75[12])'
@@ -30,7 +33,7 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
          WHERE entry_date BETWEEN first AND end_date AND ${isUntaxedSale})
      ), sold AS (
        SELECT header_id, account_code, fiscal_metadata->>'type_operation_tva' AS operation,
-         ${isUntaxedSale} AS is_untaxed, ${isOwedByCustomer} IS TRUE AS is_owed_by_customer
+         ${isUntaxedSale} AS is_untaxed, ${isTaxable} IS TRUE AS is_taxable
        FROM asked JOIN journal_entry_header header ON entry_date BETWEEN first AND last
        JOIN journal_entry_line ON header_id = header.id AND credit > 0
        LEFT JOIN document ON document.id = source_doc_id
@@ -41,7 +44,7 @@ export async function asksVatShare(tx: Reader, periodId: string, code: string): 
      SELECT 1 WHERE EXISTS (
          SELECT FROM sold WHERE account_code ~ '^4457[^8]' AND operation IS NULL)
        AND EXISTS (
-         SELECT FROM sold WHERE is_untaxed AND NOT is_owed_by_customer AND (account_code LIKE '752%' OR NOT EXISTS (
+         SELECT FROM sold WHERE is_untaxed AND NOT is_taxable AND (account_code LIKE '752%' OR NOT EXISTS (
              SELECT FROM journal_entry_line taxed
              WHERE taxed.header_id = sold.header_id AND taxed.account_code LIKE '445%')))
        AND NOT EXISTS (

@@ -1,12 +1,22 @@
 import { z } from "zod";
 import type { Transaction } from "../core/database";
-import { amountAboveZero, choice, optional, parse, record, text } from "../core/fields";
+import {
+  amountAboveZero,
+  choice,
+  optional,
+  parse,
+  positiveAmount,
+  record,
+  text,
+} from "../core/fields";
 import { reverseDocument } from "../entries/reverse";
 import { forget } from "../pieces/answers";
 import type { Data } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { broughtAlong } from "../qualification/bought-before";
 import { exported, withOperation } from "../qualification/known-treatment";
+import { secondHand } from "../qualification/second-hand";
+import { tellCost } from "../qualification/second-hand-cost";
 import { withPassedOn } from "../qualification/tips";
 import { toldUntaxed } from "../qualification/untaxed-sales";
 import { rateWithin, withVatInside } from "../qualification/vat-inside";
@@ -20,6 +30,7 @@ import { vatTreatment } from "./vat-treatment";
 async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
   const [piece] = await loadPieces(tx, [id]);
   if (answer === "exempt" || piece?.facts.kind !== "invoice") return vatTreatment(tx, id, "exempt");
+  if (answer === secondHand) return {};
   return (
     toldUntaxed(piece.facts, answer) ??
     withVatInside(piece.facts, [{ vatRate: rateWithin(answer), size: 1 }])
@@ -72,6 +83,7 @@ export const vatAnswers = {
       "gift_cards",
       "tourist_tax",
       "disbursed",
+      secondHand,
       "export",
       "sale",
     ]);
@@ -79,7 +91,13 @@ export const vatAnswers = {
     if (answer === "export") {
       return remember(answer, { data: withOperation(piece?.data, exported) });
     }
-    const isPassedOn = answer !== "sale" && piece?.facts.kind === "invoice";
-    await remember(answer, isPassedOn ? { data: withPassedOn(piece.facts, answer) } : {});
+    if (answer === "sale" || answer === secondHand || piece?.facts.kind !== "invoice") {
+      return remember(answer);
+    }
+    await remember(answer, { data: withPassedOn(piece.facts, answer) });
+  },
+  second_hand_cost: async ({ tx }, id, resolution) => {
+    const { cost } = parse(z.object({ cost: positiveAmount }), resolution);
+    await tellCost(tx, id, toCents(cost));
   },
 } satisfies Partial<Record<PieceBlockingCode, Answerer>>;

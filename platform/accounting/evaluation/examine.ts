@@ -29,6 +29,7 @@ import { isImport, treatAsBefore } from "../qualification/known-treatment";
 import { qualifyPiece } from "../qualification/qualify-piece";
 import { deductibilityQuestions, vatQuestions } from "../qualification/questions";
 import type { RulesOn } from "../qualification/rules";
+import { secondHandQuestions } from "../qualification/second-hand-cost";
 import { saleQuestions } from "../qualification/sold-assets";
 import { exportAsBefore, tipsQuestions } from "../qualification/tips";
 import { owedAsBefore, untaxedSaleQuestions } from "../qualification/untaxed-sales";
@@ -240,6 +241,7 @@ async function bookingQuestions(
     ...vatQuestions(facts, chargesVat, company?.standardVat, await isImport(tx, facts)),
     ...(await untaxedSaleQuestions(tx, piece, company, () => countsInvoices(tx, piece.id))),
     ...(await tipsQuestions(tx, piece, chargesVat)),
+    ...secondHandQuestions(piece, chargesVat),
     ...loneDepositQuestions(piece),
     ...(await invoicedDepositQuestions(tx, piece)),
     ...(await advanceQuestions(tx, piece, () => isTotalPaid(tx, piece))),

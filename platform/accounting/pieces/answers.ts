@@ -101,6 +101,7 @@ const subjects: Readonly<Partial<Record<AnswerCode, Tell>>> = {
   }),
   untaxed_takings: listed,
   untaxed_sale: listed,
+  second_hand_cost: nothing,
   booked_in_franchise: listed,
   taxed_in_franchise: listed,
   immobilisation_pending: listed,

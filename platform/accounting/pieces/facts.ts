@@ -46,6 +46,8 @@ export interface Answer {
   readonly others?: readonly string[];
   /** By the ids of movements: what card services kept of deposits, in euros. */
   readonly kept?: Readonly<Record<string, number>> | undefined;
+  /** Of second-hand goods: what they cost in euros, and the rate of the VAT on their margin in percent. */
+  readonly margin?: { readonly cost: number; readonly vatRate: number };
   /** What the piece says since then, over what was read from it. */
   readonly data?: Data;
 }

@@ -90,7 +90,10 @@ async function untaxedSale(
     raise(
       "booked_in_franchise",
       `Cette vente de ${formatAmount(total)} est comptabilisée sans TVA, alors que vous la devez${due}. Qu’en est-il\u00a0?`,
-      { details: { context: { vat: toEuros(vat) } }, ...waysToTax(company, facts, true) },
+      {
+        details: { context: { vat: toEuros(vat) } },
+        ...(await waysToTax(tx, company, facts, true)),
+      },
     ),
   ];
 }
@@ -181,7 +184,7 @@ function taxedInFranchise(
   }
   const told = [answers.untaxed_sale, answers.booked_in_franchise];
   const vat = add(...lines.map((line) => line.vat));
-  if (vat <= 0 || !told.some((one) => one?.answer.startsWith("included"))) return [];
+  if (vat <= 0 || !told.some((one) => one?.margin ?? one?.answer.startsWith("included"))) return [];
   return [
     raise(
       "taxed_in_franchise",

@@ -5,11 +5,12 @@ import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { isRent } from "../records/invoice-mentions";
-import { add, formatAmount } from "../records/money";
+import { add, formatAmount, share, subtract, toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { unknownPayer } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import { exported, withOperation } from "./known-treatment";
+import { secondHand, secondHandChoice } from "./second-hand";
 
 /** Paid by customers without being a sale, and in no box of a return: owed to others, or spent for them before. */
 const passedOn = {
@@ -29,7 +30,7 @@ const ofCustomer = [
 ] as const;
 
 /** What a till took without VAT beside taxed sales, and as one of them. A manager's rents are those of a flat. */
-function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
+export function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
   const { side, variant, receiver, foreign, fiscalCategories } = facts;
   const isTill =
     side === "sale" &&
@@ -46,6 +47,10 @@ function untaxedLines(facts: InvoiceFacts): readonly AmountLine[] {
   );
 }
 
+/** Some tills print the VAT on second-hand goods among the other: rounding adds less to what their rates give. */
+const bearsMore = ({ lines }: InvoiceFacts) =>
+  add(...lines.map(({ net, vat, vatRate }) => subtract(vat, share(net, vatRate)))) > toCents(1);
+
 const paysForCustomers = async (tx: Reader): Promise<boolean> =>
   (await tx.first(
     `SELECT 1 FROM document JOIN source_file file ON file.id = source_file_id
@@ -54,7 +59,10 @@ const paysForCustomers = async (tx: Reader): Promise<boolean> =>
     [disbursedCategory],
   )) !== undefined;
 
-/** Tips bear no VAT, as some sales do. Whoever has told that it were sales is not asked at the next report. */
+/**
+ * Tips bear no VAT, as some sales do. Whoever has told that it were sales is not asked at the next report, unless he
+ * sells second-hand goods too.
+ */
 export async function tipsQuestions(
   tx: Reader,
   { facts, thirdPartyId, answers }: Piece,
@@ -65,9 +73,10 @@ export async function tipsQuestions(
   if (facts.kind !== "invoice" || !chargesVat) return [];
   const untaxed = untaxedLines(facts);
   if (untaxed.length === 0) return [];
+  const answer = answerSql("document", "untaxed_takings");
   const told = await tx.first(
-    `SELECT 1 FROM document
-     WHERE third_party_id = $1 AND ${answerSql("document", "untaxed_takings")} = 'sale'`,
+    `SELECT 1 FROM document WHERE third_party_id = $1
+     HAVING bool_or(${answer} = 'sale') AND bool_or(${answer} = '${secondHand}') IS NOT TRUE`,
     [thirdPartyId],
   );
   if (told) return [];
@@ -82,6 +91,7 @@ export async function tipsQuestions(
         ...(isOfTill(facts.receiver?.name)
           ? [...ofTill, ...byLikelihood]
           : [...byLikelihood, ...ofTill]),
+        ...(bearsMore(facts) ? [] : await secondHandChoice(tx, untaxed)),
         { value: "export", label: "Ventes expédiées hors de l’Union européenne" },
         { value: "sale", label: "Autres ventes sans TVA" },
       ),
@@ -126,7 +136,9 @@ export const tipsTies: TiesOf = (changed) => [
     changed
       .telling("document", "metadata")
       .rows.flatMap(({ metadata, third_party_id }) =>
-        Object(metadata).answers?.untaxed_takings?.answer === "sale" ? third_party_id : [],
+        ["sale", secondHand].includes(Object(metadata).answers?.untaxed_takings?.answer)
+          ? third_party_id
+          : [],
       ),
     `SELECT id FROM document
      WHERE third_party_id = ANY ($) AND nature = 'FACTURE_CLIENT' AND ${inWork}`,

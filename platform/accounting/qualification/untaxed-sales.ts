@@ -11,6 +11,7 @@ import { isForBuilder, REPLACES } from "../records/invoice-mentions";
 import { isOfTill } from "../records/settling";
 import { countryOf } from "../records/third-parties";
 import { owedByBuyer } from "./known-treatment";
+import { secondHand, secondHandChoice } from "./second-hand";
 
 /** Sold in France without any VAT, and nothing says why. */
 export function isUntaxedSale(facts: InvoiceFacts): boolean {
@@ -36,9 +37,10 @@ const included = (rate: number) => ({
 });
 
 /** What such a sale may be; the rate of its VAT is asked too, which no price tells. */
-export function waysToTax(
+export async function waysToTax(
+  tx: Reader,
   company: CompanyFacts,
-  { receiver }: InvoiceFacts,
+  { receiver, lines }: InvoiceFacts,
   isReplaceable: boolean,
 ) {
   const rates = company.standardVat === 20 ? [20, 10, 5.5] : [company.standardVat, 2.1];
@@ -47,6 +49,7 @@ export function waysToTax(
     ...(isReplaceable
       ? [{ value: "replaced", label: "Une autre facture la remplace, avec la TVA" }]
       : []),
+    ...(await secondHandChoice(tx, lines)),
     { value: "exempt", label: "Elle est exonérée de TVA" },
     ...(isOfTill(receiver?.name)
       ? []
@@ -64,6 +67,8 @@ const untaxedBy = ["untaxed_sale", "booked_in_franchise"] as const;
 function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | null): boolean {
   const { notes } = Object(Object(data?.facture).metadata);
   const reason = String(notes ?? "").replace(new RegExp(`^${REPLACES}.*`, "m"), "");
+  // It still owes some on its margin.
+  if (/biens d.occasion|sur la marge|297 ?A/i.test(reason)) return false;
   return Boolean(
     sender?.vatNumber && (reason.trim() || isForBuilder(category, receiver?.registrationNumber)),
   );
@@ -72,11 +77,13 @@ function tellsWhy({ sender, receiver, category }: InvoiceFacts, data: Data | nul
 /** Whether a sale may owe VAT that it doesn't bear: rents and what is told as exempt don't, care and lessons neither. */
 export async function lacksVat(
   tx: Reader,
-  { data, thirdPartyId }: Piece,
+  { data, thirdPartyId, answers }: Piece,
   facts: InvoiceFacts,
   { sellsExempt }: CompanyFacts,
 ): Promise<boolean> {
   if (!isUntaxedSale(facts) || tellsWhy(facts, data)) return false;
+  // Sold at a loss, or still to be told what they cost.
+  if (untaxedBy.some((code) => answers[code]?.answer === secondHand)) return false;
   const found = await tx.first(
     `SELECT 1 FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND code = ANY ($1)
@@ -85,14 +92,16 @@ export async function lacksVat(
        AND (NOT $2 OR ${isGoodsSold("counter_account_code")})`,
     [facts.lines.map(({ category }) => category), sellsExempt],
   );
-  // Who sells what is exempt says so once for each customer.
-  return found !== undefined && !(await isToldOf(tx, thirdPartyId, facts, "exempt"));
+  const isTold = (answer: string) => isToldOf(tx, thirdPartyId, facts, answer);
+  // Who sells what is exempt says so once for each customer, unless that one buys second-hand goods too.
+  return found !== undefined && (!(await isTold("exempt")) || (await isTold(secondHand)));
 }
 
 /** In SQL, of a `document`. */
 const isTold = (answer: string) =>
   `${answer} IN (${untaxedBy.map((code) => answerSql("document", code)).join()})`;
 export const isToldOwedByCustomer = isTold(`'${owedByCustomer}'`);
+export const isToldSecondHand = isTold(`'${secondHand}'`);
 
 /** Whether somebody has told so of another sale to this customer, of the same kind. */
 async function isToldOf(
@@ -149,14 +158,17 @@ export async function untaxedSaleQuestions(
     !company.sellsExempt &&
       "Pour des soins ou des cours, dites-le une fois dans les paramètres de la société\u00a0: «\u00a0Ventes exonérées de TVA\u00a0».",
   ];
-  return [raise("untaxed_sale", text.filter(Boolean).join(" "), waysToTax(company, facts, !isOwn))];
+  const ways = await waysToTax(tx, company, facts, !isOwn);
+  return [raise("untaxed_sale", text.filter(Boolean).join(" "), ways)];
 }
 
 /** Whose other sales follow what was told of one. */
 export const untaxedCustomers = (changed: Changed): unknown[] =>
   changed.telling("document", "metadata").rows.flatMap(({ metadata, third_party_id }) => {
     const { answers } = Object(metadata);
-    return untaxedBy.some((code) => ["exempt", owedByCustomer].includes(answers?.[code]?.answer))
+    return untaxedBy.some((code) =>
+      ["exempt", owedByCustomer, secondHand].includes(answers?.[code]?.answer),
+    )
       ? third_party_id
       : [];
   });

@@ -17,16 +17,17 @@ export interface TaxedPart {
 
 /**
  * What an invoice says once its price is known to hold VAT. What it takes off for a deposit was received without:
- * of 8 000 less 2 000, only 6 000 hold some.
+ * of 8 000 less 2 000, only 6 000 hold some. Where it is told of some lines alone, these hold it as a whole.
  */
 export function withVatInside(
   { lines, total = noCents }: Pick<InvoiceFacts, "lines" | "total">,
   taxed: readonly TaxedPart[],
+  told?: readonly AmountLine[],
 ): Data {
-  const sold = lines.filter(({ net }) => net > 0);
-  const part = (100 * total) / add(...sold.map(({ net }) => net));
+  const sold = told ?? lines.filter(({ net }) => net > 0);
+  const part = told ? 100 : (100 * total) / add(...sold.map(({ net }) => net));
   const parts = lines.flatMap((line): AmountLine[] => {
-    if (line.net <= 0) return [line];
+    if (!sold.includes(line)) return [line];
     const gross = share(line.net, part);
     const rest = subtract(line.net, gross);
     const prices = inProportion(
@@ -35,17 +36,20 @@ export function withVatInside(
     );
     const own = taxed.map(({ vatRate }, place) => {
       const price = prices[place] ?? noCents;
-      return { ...line, net: subtract(price, vatWithin(price, vatRate)), vatRate };
+      const vat = vatWithin(price, vatRate);
+      return { ...line, net: subtract(price, vat), vat, vatRate };
     });
     return [...own, ...(rest > 0 ? [{ ...line, net: rest }] : [])];
   });
   const netAt = (of: number) =>
     toEuros(add(...parts.flatMap(({ net, vatRate }) => (vatRate === of ? net : []))));
-  const rates = new Set(taxed.flatMap(({ vatRate }) => (vatRate > 0 ? vatRate : [])));
+  const rates = new Set(parts.flatMap(({ vatRate }) => (vatRate > 0 ? vatRate : [])));
   return {
     montants: {
       ttc: toEuros(total),
       has_taxes: true,
+      // Tills round the VAT of each article: theirs stays.
+      ...(told && { tva: toEuros(add(...parts.map(({ vat }) => vat))) }),
       detail_ht: [...rates].map((rate) => ({ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) })),
       montant_non_taxable: netAt(0),
     },

@@ -132,6 +132,11 @@ export const pieceQuestions = {
     kind: "hard",
   },
   untaxed_sale: { title: "Vente sans TVA", section: "qualification", kind: "hard" },
+  second_hand_cost: {
+    title: "Prix d’achat des biens d’occasion",
+    section: "qualification",
+    kind: "hard",
+  },
   advance_to_deduct: { title: "Acompte à déduire", section: "qualification", kind: "hard" },
   deposit_included: {
     title: "Total après acompte à préciser",

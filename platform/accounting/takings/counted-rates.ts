@@ -10,10 +10,11 @@ import type { Answer, Data, Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { untaxed, withOperation } from "../qualification/known-treatment";
+import { partsOnMargin, secondHand } from "../qualification/second-hand";
 import { isUntaxedSale } from "../qualification/untaxed-sales";
 import { rateWithin, type TaxedPart, withVatInside } from "../qualification/vat-inside";
 import { groupBy } from "../records/group";
-import { abs, add, formatAmount, noCents, subtract } from "../records/money";
+import { abs, add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { toldOfSource } from "./counted-by-source";
 
@@ -59,18 +60,18 @@ async function countedSales(tx: Reader, paper: string): Promise<readonly Counted
 export const countsInvoices = async (tx: Reader, paper: string): Promise<boolean> =>
   (await countedSales(tx, paper)).length > 0;
 
-/** In percent: what the answer tells of the sales that have no invoice. */
-const restRate = ({ answer }: Answer) => (answer === "exempt" ? 0 : rateWithin(answer));
+/** What the answer tells of the sales that have no invoice; nothing where it tells no rate. */
+function restParts({ answer, margin }: Answer, rest: Cents): readonly TaxedPart[] | undefined {
+  if (margin) return partsOnMargin(rest, toCents(margin.cost), margin.vatRate);
+  const vatRate = answer === "exempt" ? 0 : rateWithin(answer);
+  return Number.isNaN(vatRate) ? undefined : [{ vatRate, size: rest }];
+}
 
 /** The whole at the rates of these sales, and what they leave of it at its own. */
-function taxedParts(
-  { total = noCents }: InvoiceFacts,
-  vatRate: number,
-  sold: readonly TaxedPart[],
-) {
+function taxedParts({ total = noCents }: InvoiceFacts, told: Answer, sold: readonly TaxedPart[]) {
   const sum = sold.reduce((all, { size }) => all + size, 0);
-  const rest = { vatRate, size: Math.max(0, total - sum) };
-  return [...groupBy([rest, ...sold], (part) => part.vatRate)].flatMap(([rate, alike]) => {
+  const rest = restParts(told, Math.max(0, total - sum) as Cents) ?? [];
+  return [...groupBy([...rest, ...sold], (part) => part.vatRate)].flatMap(([rate, alike]) => {
     const size = alike.reduce((all, part) => all + part.size, 0);
     return size === 0 ? [] : { vatRate: rate, size };
   });
@@ -84,8 +85,7 @@ const isId = (subject: string) => !subject.includes(" ");
  */
 async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer | undefined> {
   const { id, nature, read } = piece;
-  const vatRate = restRate(told);
-  if (Number.isNaN(vatRate)) return undefined;
+  if (!restParts(told, noCents)) return undefined;
   const sales = await countedSales(tx, id);
   if (sales.length === 0 && told.data && !told.about?.some(isId)) return undefined;
   const own = await dataWithout(tx, piece, "untaxed_sale");
@@ -93,7 +93,7 @@ async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer |
   if (facts.kind !== "invoice") return undefined;
   const parts = taxedParts(
     facts,
-    vatRate,
+    told,
     sales.flatMap((one) => one.parts),
   );
   const isExempt = parts.every((part) => part.vatRate === 0);
@@ -106,7 +106,10 @@ async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer |
 const isUntaxedPaper = ({ read }: Piece) =>
   read.kind === "invoice" && isUntaxedSale(read) && isOfTill(read.receiver?.name);
 
-/** What was told of the paper before it of the same till or service: its owner is asked once. */
+/**
+ * What was told of the paper before it of the same till or service: its owner is asked once, or each time where he sells
+ * second-hand goods.
+ */
 async function toldBefore(
   tx: Reader,
   piece: Piece,
@@ -122,11 +125,12 @@ async function toldBefore(
        ${toldOfSource("other", "source")}
        WHERE other.third_party_id = source.id AND other.id <> mine.id AND counts(other)
          AND other.metadata->'answers' ? 'untaxed_sale') AS before
-     WHERE mine.id = $1 AND (answer = 'exempt' OR answer LIKE 'included%') AND told.says IS NOT DISTINCT FROM of_other
-     ORDER BY abs(before.doc_date - mine.doc_date) LIMIT 1`,
+     WHERE mine.id = $1 AND (answer IN ('exempt', '${secondHand}') OR answer LIKE 'included%')
+       AND told.says IS NOT DISTINCT FROM of_other
+     ORDER BY answer = '${secondHand}' DESC, abs(before.doc_date - mine.doc_date) LIMIT 1`,
     [id],
   );
-  if (last) return last;
+  if (last) return last.answer === secondHand ? undefined : last;
   // Its own sales need no reason, and those of its invoices may bear VAT.
   const isExempt = companyOn(company, facts.date)?.sellsExempt && (await countsInvoices(tx, id));
   return isExempt ? { answer: "exempt" } : undefined;
