@@ -7,9 +7,11 @@ import { noteRecounted, reviseOpenVat } from "../declarations/revise";
 import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { followSettings } from "../made-records/follow-settings";
 import { evaluatePeriods } from "../periods/evaluate";
+import { isFiled } from "../periods/locks";
 import { endSimplifiedVat, planNextExercises } from "../periods/plan";
 import { maybeOfFormerRegime } from "../qualification/former-regime";
 import { todayIso } from "../records/days";
+import { isBilled } from "../takings/counted-by-source";
 import { runChange } from "./change";
 
 const openExercises = changes({
@@ -48,6 +50,13 @@ const askOfFormerRegime = changes({
   },
 });
 
+/** Where all of a month is approved, its last invoice asks for all whether a till counts them too. */
+const lastBilled = `
+  SELECT DISTINCT ON (period.id) document.id FROM document
+  JOIN period ON type = 'TVA' AND doc_date BETWEEN start_date AND end_date
+  WHERE document.stage = 'done' AND ${isBilled("document")} AND NOT ${isFiled("period.id")}
+  ORDER BY period.id, doc_date DESC, document.created_at, document.id`;
+
 /**
  * Approved pieces keep their answers, but a question on them may have none any more. Statements once asked which fees
  * pay an approved bill, and named it: now the bill asks.
@@ -58,7 +67,8 @@ const openPieces = `
   CROSS JOIN jsonb_array_elements(statement.blocking_reasons) AS question
   JOIN document bill ON bill.doc_date BETWEEN statement.doc_date - 100 AND statement.doc_date + 100
     AND strpos(question->>'description', bill.metadata->>'invoice_number') > 0 AND bills_fees(bill)
-  WHERE question->>'code' = 'charge_counted_twice'`;
+  WHERE question->>'code' = 'charge_counted_twice'
+  UNION SELECT id FROM (${lastBilled}) AS billed`;
 
 /** What waits for its approval, an answer or its filing since an update is asked what this one would ask. */
 const examineOpenWork = changes({

@@ -147,7 +147,17 @@ async function answeredAside(
   if (!doubt) return aside;
   if (isAside(piece) && !ofSales.includes(code) && (await isTakenBack(tx, about))) return aside;
   const asked = await doubt(tx, piece);
-  return asked.length > 0 && unanswered(asked, piece).length === 0 ? aside : undefined;
+  const isSame = asked.length > 0 && unanswered(asked, piece).length === 0;
+  return isSame || (await isOnAccount(tx, piece, about)) ? aside : undefined;
+}
+
+/**
+ * Former versions asked it of each invoice that a till counts on account. That holds until its owner says which ones the
+ * till counts.
+ */
+async function isOnAccount(tx: Reader, piece: Piece, about: readonly string[]): Promise<boolean> {
+  if (piece.nature !== "FACTURE_CLIENT" || piece.asideFor !== "payment_counted") return false;
+  return (await isStillThere(tx, piece, about)) && (await findCounted(tx, piece))?.is === "unknown";
 }
 
 /** What a closing tells no more was sold all the same: another paper tells of it. */

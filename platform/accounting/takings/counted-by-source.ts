@@ -243,9 +243,13 @@ export async function isFirstToAsk(tx: Reader, invoice: string, { id, says }: So
        SELECT DISTINCT unnest(ARRAY[date_trunc('month', paper.doc_date), date_trunc('month', paper.doc_date - 3)]) AS start
        FROM document paper JOIN third_party source ON source.id = paper.third_party_id
        ${toldOfSource("paper", "source")}
-       WHERE source.id = $1 AND says IS NOT DISTINCT FROM $2 AND ${addsUp("paper")})
+       WHERE source.id = $1 AND says IS NOT DISTINCT FROM $2 AND ${addsUp("paper")}),
+     left_out AS MATERIALIZED (
+       SELECT jsonb_array_elements_text(metadata #> '{answers,partly_told,about}') AS id FROM document
+       WHERE third_party_id = $1 AND metadata->'answers' ? 'partly_told')
      SELECT invoice.id FROM document invoice
      WHERE date_trunc('month', doc_date) IN (SELECT start FROM month) AND ${isBilled("invoice")} AND counts(invoice)
+       AND invoice.id NOT IN (SELECT id FROM left_out)
        AND ${answerSql("invoice", "sold_at_till")} IS DISTINCT FROM 'keep'
        AND NOT coalesce(invoice.metadata->'skipped_blockings' @> '[{"code": "invoices_counted"}]', false)
      ORDER BY ${asks("invoice")} DESC, CASE WHEN invoice.stage = 'done' THEN invoice.doc_date END DESC NULLS FIRST,

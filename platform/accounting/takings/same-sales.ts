@@ -167,7 +167,8 @@ async function lastAnswer(tx: Reader, { id }: Piece, says: string) {
     [id],
   );
   const last = told.find((one) => isNamedBy(says, one.says));
-  if (!last) return undefined;
+  // A "no" of former versions was about the closings that were named, and no habit.
+  if (!last || (!last.is_sure && last.answer === "keep")) return undefined;
   return { answer: last.answer === "keep" ? "keep" : "same", isSure: last.is_sure } as const;
 }
 
