@@ -28,8 +28,7 @@ export async function evaluate(
   if (reread.length > 0) await followOpening(tx, reread);
   const asked = reread.length > 0 ? await loadChanges() : given;
   await evaluateTouched(tx, loadChanges, asked, reread);
-  await followCounted(tx, loadChanges, asked);
-  const found = await loadChanges();
+  const found = await followCounted(tx, loadChanges, asked);
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   const isCut = isToldSince("partly_told", asked);
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
@@ -57,23 +56,32 @@ const takesKeptFees = (change: RowChange) =>
 const isToldSince =
   (code: "partly_told" | "invoices_counted", asked: readonly RowChange[]) =>
   (change: RowChange): boolean => {
+    if (change.table !== "document") return false;
     const told = asked.find(({ id }) => id === change.id);
     const before = told ? rowOf(told) : change.op === "update" && change.before;
     const saidIn = (row: unknown) =>
       JSON.stringify(Object(Object(Object(row).metadata).answers)[code]);
-    return change.table === "document" && saidIn(rowOf(change)) !== saidIn(before);
+    return saidIn(rowOf(change)) !== saidIn(before);
   };
 
-/** An invoice that went to what counts its sale takes its credit notes along, and tells that one its VAT. */
+/**
+ * An invoice that went to what counts its sale takes its credit notes along, and tells that one its VAT. Gives all
+ * changes.
+ */
 async function followCounted(
   tx: Transaction,
   loadChanges: () => Promise<RowChange[]>,
   asked: readonly RowChange[],
-): Promise<void> {
+): Promise<RowChange[]> {
+  let changes = await loadChanges();
   for (const ties of [creditedSaleTies, countedRatesTies]) {
-    const gone = (await loadChanges()).filter(isToldSince("invoices_counted", asked));
+    const gone = changes.filter(isToldSince("invoices_counted", asked));
+    // Most changes are none of this, and needn't be read again.
+    if (gone.length === 0) return changes;
     await evaluatePieces(tx, await touchedPieces(tx, gone, [ties]));
+    changes = await loadChanges();
   }
+  return changes;
 }
 
 /** Pieces that say something else now. They come first: others are judged by their day, party and amount. */

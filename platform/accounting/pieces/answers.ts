@@ -154,6 +154,10 @@ export function subjectOf(code: AnswerCode, read: Facts): readonly string[] {
   );
 }
 
+/** The other pieces that an answer is about: what it says of its own one has spaces. */
+export const piecesIn = ({ about = [] }: Pick<Answer, "about">): readonly string[] =>
+  about.filter((one) => !one.includes(" "));
+
 /** Whether an answer, or a skip, is about all that is asked now. */
 export function covers(
   { about, others = [] }: Pick<Answer, "about" | "others">,

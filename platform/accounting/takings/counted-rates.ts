@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import type { Row } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
-import { answerSql, remember, subjectOf } from "../pieces/answers";
+import { answerSql, piecesIn, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn } from "../pieces/company-facts";
 import { dataWithout } from "../pieces/data";
@@ -17,6 +17,7 @@ import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { toldOfSource } from "./counted-by-source";
+import { soldLines } from "./credited-sales";
 
 /**
  * In SQL: what counts the sale of an invoice, or its rest beside a deposit. Of several papers the first is of its own
@@ -47,10 +48,9 @@ async function countedSales(tx: Reader, paper: string): Promise<readonly Counted
   for (const invoice of await loadPieces(tx, ids)) {
     const facts = readFacts(invoice.nature, await dataWithout(tx, invoice, "invoices_counted"));
     if (facts.kind !== "invoice") continue;
-    const sign = facts.variant === "credit_note" ? -1 : 1;
-    const parts = facts.lines.map(({ vatRate, net, vat }) => ({
+    const parts = soldLines(facts).map(({ vatRate, net, vat }) => ({
       vatRate,
-      size: sign * add(net, vat),
+      size: add(net, vat),
     }));
     sales.push({ id: invoice.id, parts });
   }
@@ -77,8 +77,6 @@ function taxedParts({ total = noCents }: InvoiceFacts, told: Answer, sold: reado
   });
 }
 
-const isId = (subject: string) => !subject.includes(" ");
-
 /**
  * The answer to a paper without VAT that adds up sales, at the rates of the invoices that it counts: what was told is
  * for the rest. Nothing where it says so already.
@@ -87,7 +85,7 @@ async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer |
   const { id, nature, read } = piece;
   if (!restParts(told, noCents)) return undefined;
   const sales = await countedSales(tx, id);
-  if (sales.length === 0 && told.data && !told.about?.some(isId)) return undefined;
+  if (sales.length === 0 && told.data && piecesIn(told).length === 0) return undefined;
   const own = await dataWithout(tx, piece, "untaxed_sale");
   const facts = readFacts(nature, own);
   if (facts.kind !== "invoice") return undefined;

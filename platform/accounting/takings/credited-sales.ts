@@ -1,8 +1,15 @@
 import type { Reader } from "../core/database";
 import type { Changed, TiesOf } from "../core/ties";
-import type { Piece } from "../pieces/facts";
+import type { AmountLine, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { namedBy } from "../records/bank-texts";
+import { negate } from "../records/money";
+
+/** What was given back is less than nothing. */
+export const soldLines = ({ variant, lines }: InvoiceFacts): readonly AmountLine[] =>
+  variant === "credit_note"
+    ? lines.map((line) => ({ ...line, net: negate(line.net), vat: negate(line.vat) }))
+    : lines;
 
 /** In SQL: it was put aside because a till, a card service or a shop counts its sale. */
 const isCountedElsewhere = (invoice: string) =>

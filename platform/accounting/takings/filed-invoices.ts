@@ -6,7 +6,7 @@ import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { loadPieces } from "../pieces/load";
 import { groupBy } from "../records/group";
-import { add, type Cents, negate, noCents, subtract } from "../records/money";
+import { add, type Cents, noCents, subtract } from "../records/money";
 import {
   addsUp,
   isBilledOrCredited,
@@ -14,7 +14,7 @@ import {
   type Source,
   toldOfSource,
 } from "./counted-by-source";
-import { creditedInvoice } from "./credited-sales";
+import { creditedInvoice, soldLines } from "./credited-sales";
 
 interface Filed {
   readonly invoices: readonly string[];
@@ -27,12 +27,6 @@ interface Invoice extends Pick<Source, "which" | "is_of_cards"> {
 }
 
 const grossOf = ({ lines }: InvoiceFacts) => add(...lines.flatMap(({ net, vat }) => [net, vat]));
-
-/** What was given back is less than nothing. */
-const linesOf = ({ variant, lines }: InvoiceFacts) =>
-  variant === "credit_note"
-    ? lines.map((line) => ({ ...line, net: negate(line.net), vat: negate(line.vat) }))
-    : lines;
 
 const totalOf = ({ read }: Piece) => (read.kind === "invoice" && read.total) || noCents;
 const countedOf = ({ facts, stage }: Piece) =>
@@ -81,7 +75,7 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
       before.map((one) => one.id),
     )
   ).map((one) => subtract(totalOf(one), countedOf(one)));
-  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? linesOf(facts) : []));
+  const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? soldLines(facts) : []));
   const all = add(...lines.flatMap(({ net, vat }) => [net, vat]));
   const own = Math.min(read.total, subtract(all, add(...leftOut))) as Cents;
   if (own <= 0) return undefined;

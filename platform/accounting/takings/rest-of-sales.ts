@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
-import { forget, remember, subjectOf } from "../pieces/answers";
+import { forget, piecesIn, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
@@ -23,9 +23,7 @@ async function restOf(tx: Reader, read: InvoiceFacts, ids: readonly string[]) {
 }
 
 const invoicesOf = ({ answers }: Piece) =>
-  answers.partly_told?.answer === "invoiced"
-    ? (answers.partly_told.about ?? []).filter((one) => !one.includes(" "))
-    : [];
+  answers.partly_told?.answer === "invoiced" ? piecesIn(answers.partly_told) : [];
 
 /** What members' banks sent back is no sale, though a till's closing had counted it. */
 export async function takeOffSentBack(tx: Transaction, { id, facts, read }: Piece, sum: Cents) {
