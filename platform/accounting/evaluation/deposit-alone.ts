@@ -8,7 +8,8 @@ import type { Answer, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { readFacts } from "../pieces/read-facts";
 import { negate } from "../records/money";
-import { findCounted, payTakings } from "../takings/counted-by-source";
+import { findCounted } from "../takings/counted-by-source";
+import { payTakings } from "../takings/customer-payments";
 
 /** What an invoice says once only its deposit counts: that is a sale now. */
 function depositAsSale(own: InvoiceFacts): Data {

@@ -47,12 +47,12 @@ import { findPenalties, penaltyQuestion } from "../reconciliation/vat-penalties"
 import type { Day } from "../records/days";
 import { isEnded } from "../records/stages";
 import { findBilledPayouts } from "../takings/billed-payouts";
-import { payTakings, takeTransferBack } from "../takings/counted-by-source";
 import {
   changedRatesQuestions,
   countsInvoices,
   followCountedRates,
 } from "../takings/counted-rates";
+import { payTakings, takeTransferBack } from "../takings/customer-payments";
 import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
