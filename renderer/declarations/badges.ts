@@ -55,13 +55,16 @@ export function missingDocument({ code, standing }: DeclarationRow): string {
   }
 }
 
-/** What the company pays or gets back with a return; of a correction, less what was paid before. */
+/**
+ * What the company pays or gets back with a return; of a correction, less what was paid before. Once the books say
+ * something else, it has none until it is prepared again.
+ */
 export function balanceOf({
   standing,
   declaration,
 }: Pick<DeclarationRow, "standing" | "declaration">) {
   const { payable = null, carried = null, left_to_pay = null } = declaration ?? {};
-  if (payable === null || standing === "not_due") return undefined;
+  if (payable === null || standing === "not_due" || standing === "to_revise") return undefined;
   const told = (amount: number) => `${formatAmount(amount)}\u00a0€`;
   if (payable === 0 && carried) return { direction: "Crédit", amount: told(carried) };
   const left = left_to_pay ?? payable;

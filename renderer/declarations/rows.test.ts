@@ -218,6 +218,11 @@ test("a form is found in its annual return; one without business has its place, 
   ]);
 });
 
+test("a return has no sum once the books say another one", () => {
+  const former = declaration({ state: "NEEDS_REVISION", payable: 118 });
+  expect(balanceOf({ standing: "to_revise", declaration: former })).toBeUndefined();
+});
+
 test.each([
   [{ payable: 118 }, "À payer"],
   [{ payable: -80 }, "À recevoir"],

@@ -87,7 +87,7 @@ export function stepLabel(
   { code, declaration }: Pick<DeclarationRow, "code" | "declaration">,
 ): string {
   if (step === "submit_as_sent") {
-    const { direction, amount } = balanceOf({ standing: "to_revise", declaration }) ?? {};
+    const { direction, amount } = balanceOf({ standing: "to_file", declaration }) ?? {};
     if (!amount || !declaration?.payable) return labels[step];
     return `${labels[step]}\u00a0: ${amount}${direction === "À payer" ? "" : " à recevoir"}`;
   }

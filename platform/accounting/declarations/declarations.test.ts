@@ -2,6 +2,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { companyFiguresSql } from "../../../renderer/session/start/figures-sql";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { monthlyRegime } from "../testing/books";
 import { taxed } from "../testing/monthly-papers";
@@ -185,6 +186,8 @@ test("the quarter's VAT is prepared, filed, settled and corrected", async () => 
   });
   await desk.approve(payment);
   expect(await left()).toBe(0);
+  const [onStart] = await desk.books.rows<{ tva_payable: number | null }>(companyFiguresSql());
+  expect(onStart).toMatchObject({ tva_step: "FILE", tva_payable: 0 });
   const corrected = await desk.done("fiscal_action", "SUBMIT", {
     declaration_id: correction.declaration_id,
   });

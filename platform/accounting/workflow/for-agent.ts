@@ -57,9 +57,8 @@ export function forAgent(snapshot: WorkflowPresentation, whole: ActionPlan) {
         form_code,
         period_id: period,
         state,
-        payable,
-        left_to_pay,
-        carried,
+        // Of one to revise, the former sums: they mislead.
+        ...(state === "PREPARED" && { payable, left_to_pay, carried }),
       })),
   };
 }

@@ -65,7 +65,9 @@ open_declarations AS (
       WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
 ),
 tva_slot AS (
-  SELECT period_id, form_code, step, COALESCE(CASE WHEN step = 'FILE' THEN payable END,
+  -- A correction tells the whole sum again; until it is prepared, the filed one is paid and done.
+  SELECT period_id, form_code, step, CASE WHEN step <> 'CORRECT' THEN
+    COALESCE(CASE WHEN step = 'FILE' THEN payable END,
     -- Before its first paper, and while entries of its days wait to be approved, nobody knows it: 0 would be a promise.
     CASE WHEN EXISTS (
       SELECT FROM period p
@@ -76,7 +78,7 @@ tva_slot AS (
       JOIN journal_entry_header h ON h.entry_date BETWEEN p.start_date AND p.end_date
       JOIN journal_entry_line l ON l.header_id = h.id
       WHERE p.id = next.period_id AND h.decision = 'PENDING' AND l.account_code LIKE '445%'
-    ) THEN form_payable_amount(period_id, form_code) END) AS payable
+    ) THEN form_payable_amount(period_id, form_code) END) - paid_before(period_id, form_code) END AS payable
   FROM (SELECT *, CASE WHEN declaration_state = 'PREPARED' THEN 'FILE'
           WHEN submitted_at IS NULL THEN 'PREPARE' ELSE 'CORRECT' END AS step
         FROM open_declarations WHERE form_type = 'TVA'
