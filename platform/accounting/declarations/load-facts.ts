@@ -8,7 +8,6 @@ import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { formsWithoutShares, saysItReplaces } from "../records/invoice-mentions";
 import { add, toEuros } from "../records/money";
-import { chargesFrenchVat, isInUnion } from "../records/third-parties";
 import type { FormCell } from "./cells";
 import { chargedEquipment } from "./charged-equipment";
 import { declaredTwice } from "./declared-twice";
@@ -22,6 +21,7 @@ import { salesAcross } from "./regime-change";
 import type { ReturnFacts } from "./return-facts";
 import { dividendAccounts, tellsExemptDividends } from "./subsidiary-dividends";
 import { untold } from "./told-before";
+import { isSoldToUnion } from "./union-sales";
 import { asksVatShare } from "./vat-share";
 import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
@@ -245,11 +245,7 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
     tx,
     untaxed.map(({ id }) => id),
   );
-  return sales.some(
-    ({ facts }) =>
-      facts.kind === "invoice" &&
-      (facts.intraEu || (isInUnion(facts.receiver) && !chargesFrenchVat(facts.receiver))),
-  );
+  return sales.some(({ facts }) => isSoldToUnion(facts));
 }
 
 /** Until somebody has answered for them, also those whose question was put off. */

@@ -215,6 +215,8 @@ export interface WorkFacts {
   readonly stock: readonly ExerciseStock[];
   readonly vatToGiveBack: UntoldVat | undefined;
   readonly vatToDeduct: VatToDeduct | undefined;
+  /** Firms elsewhere in the Union bought something last month. */
+  readonly owesUnionStatement: boolean;
   /** VAT periods whose return has an entry that settles it. */
   readonly settledVat: readonly string[];
   readonly loans: readonly Loan[];

@@ -4,6 +4,7 @@ import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { isInFormerBooks } from "../core/taken-over";
 import { untoldVatToGiveBack } from "../declarations/franchise";
+import { owesUnionStatement } from "../declarations/union-sales";
 import { vatToDeduct } from "../declarations/vat-to-deduct";
 import { loadPeriods } from "../periods/load";
 import { bookedDay, loadMissingWork } from "../periods/load-missing-work";
@@ -84,6 +85,7 @@ export async function loadFacts(tx: Reader): Promise<WorkFacts> {
     ...(await loadYearEnd(tx)),
     vatToGiveBack: await untoldVatToGiveBack(tx),
     vatToDeduct: await vatToDeduct(tx),
+    owesUnionStatement: await owesUnionStatement(tx, day?.today ?? ""),
     settledVat: (await tx.all<{ id: string }>(settledVat)).map(({ id }) => id),
     opening: (await tx.first<WorkFacts["opening"]>(opening)) ?? {
       there: false,

@@ -38,6 +38,7 @@ export function reminders({ period }: PeriodWork, known: WorkFacts): Draft[] {
     ...deductedInFranchise(period, facts),
     ...givenBackInFranchise(period, facts),
     ...deductedAfterFranchise(period, facts),
+    ...unionStatement(period, facts),
   ].map((draft) => ({ period, watched: true, ...draft }));
 }
 
@@ -420,6 +421,28 @@ function deductedAfterFranchise(
     found.push(deduct("equipment", told, deductedEquipmentEntry(since, vat, parts)));
   }
   return found;
+}
+
+/** Nobody notes that it was sent: it is told until two weeks of the next month are over. */
+function unionStatement(exercise: PeriodRecord, facts: WorkFacts): Reminder[] {
+  const { owesUnionStatement, today } = facts;
+  const month = addMonths(startOfMonth(today), -1);
+  if (!owesUnionStatement || today > addDays(startOfMonth(today), 13)) return [];
+  if (month < exercise.start_date || month > exercise.end_date) return [];
+  return [
+    {
+      family: "declaration.special_cases",
+      stage: "declaration",
+      subject: `declaration.special_cases:union_statement:${month}`,
+      title: "Déposer l’état récapitulatif des ventes dans l’Union européenne",
+      summary: `En ${monthLabel(month)}, vous avez vendu à une entreprise d’un autre pays de l’Union européenne. Cet état se dépose à part, sur le site de la douane, dans les dix premiers jours ouvrables du mois suivant.`,
+      impact:
+        "Un état manquant peut coûter une amende. Une fois déposé, il n’y a rien à noter ici\u00a0: ce rappel disparaît de lui-même.",
+      // The tenth working day never comes before.
+      dueDate: addDays(startOfMonth(today), 10),
+      watched: false,
+    },
+  ];
 }
 
 function partOf(asset: TaxedEquipment): string {

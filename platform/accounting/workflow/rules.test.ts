@@ -98,6 +98,7 @@ const facts = (more: Partial<WorkFacts>): WorkFacts => ({
   carried: [],
   vatToGiveBack: undefined,
   vatToDeduct: undefined,
+  owesUnionStatement: false,
   settledVat: [],
   loans: [],
   timedBills: [],
@@ -411,6 +412,21 @@ test("quarters that nobody chose are explained until the first return", () => {
   expect(told("SIMPLIFIE", [])).toEqual(explained);
   expect(told("SIMPLIFIE", ["CA3"])).toEqual([]);
   expect(told("TRIMESTRIEL", [])).toEqual([]);
+});
+
+test("the statement of sales to firms in the Union is told for two weeks after their month", () => {
+  const told = (today: string) => {
+    const { action_plan } = snapshotOf(
+      facts({ today, owesUnionStatement: true, periods: [period("2026")] }),
+      undefined,
+    );
+    return action_plan.soon.concat(action_plan.quick_actions).map(({ due_date }) => due_date);
+  };
+  expect(["2026-03-02", "2026-03-14", "2026-03-20"].map(told)).toEqual([
+    ["2026-03-11"],
+    ["2026-03-11"],
+    [],
+  ]);
 });
 
 /** Euros by account: debits less credits. */
