@@ -91,8 +91,9 @@ test.each<[kind: string, form: string, boxes: Record<string, number | undefined>
   ["IS RSI", "2033E", { 115: undefined, 150: 300 }],
   ["IS RN", "2050", { CS: 10_000, CT: 2000, BI: undefined }],
   ["IS RN", "2050", { AA: 5000, CB: 2000 }],
-  ["IS RSI", "2572", { benefice: 25_700, 15: 3855 }],
-  ["IS RN", "2572", { benefice: 25_700, 15: 3855 }],
+  // No reduced rate before the capital is paid.
+  ["IS RSI", "2572", { benefice: 25_700, 15: 6425 }],
+  ["IS RN", "2572", { benefice: 25_700, 15: 6425 }],
   ["IS RSI", "2065BIS", { dividendes: 3000 }],
 ])("%s, form %s", async (kind, form, boxes) => {
   const period = form === "2572" ? "per_tax" : "per_2026";

@@ -65,9 +65,9 @@ const reducedBases: Readonly<Record<string, string | undefined>> = {
 export const takesReducedRate = ({ form_code, cells }: ReturnFacts): boolean =>
   amountIn(cells, reducedBases[form_code] ?? "") > 0;
 
-/** Until the company has told whether it has a right to it. */
-export const assumesReducedRate = (facts: ReturnFacts): boolean =>
-  !facts.reduced_rate_told && takesReducedRate(facts);
+/** Until the company has told whether it has a right to it, and where its books say otherwise. */
+export const asksReducedRate = (facts: ReturnFacts): boolean =>
+  takesReducedRate(facts) && (!facts.reduced_rate_told || facts.unpaid_capital > 0);
 
 /** Under income tax their owners are taxed on all of them. */
 export const asksExemptDividends = ({ income_category, untold_dividends }: ReturnFacts): boolean =>
@@ -145,7 +145,7 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
     }));
   }
   if (/^LIASSE/.test(form_code)) return amountsOfYear(facts);
-  if (assumesReducedRate(facts)) {
+  if (asksReducedRate(facts)) {
     const label =
       "Capital entièrement versé, et détenu à 75\u00a0% au moins par des personnes physiques\u00a0?";
     return [{ cell_ref: "taux_reduit", label, isQuestion: true }];

@@ -190,7 +190,7 @@ async function tellReducedRate(
   const stored = await loadSettings(tx);
   const year = await tx.first<{ start: Day; next: Day; is_unpaid: boolean }>(
     `SELECT exercise.start_date AS start, exercise.end_date + 1 AS next,
-       (SELECT uncalled + called > 0 FROM capital_held(exercise.end_date)) AS is_unpaid
+       (SELECT unpaid > 0 FROM capital_held(exercise.end_date)) AS is_unpaid
      FROM period JOIN period exercise ON exercise.type = 'EXERCICE'
        AND period.end_date BETWEEN exercise.start_date AND exercise.end_date WHERE period.id = $1`,
     [periodId],

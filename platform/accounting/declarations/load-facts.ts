@@ -96,7 +96,8 @@ const columns = {
       AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
     WHERE balance.id = $1), 0) ELSE 0 END`,
   reduced_rate_told: "(SELECT reduced_rate IS NOT NULL FROM settings)",
-  unpaid_capital: "(SELECT uncalled + called FROM capital_held($6))",
+  unpaid_capital: "(SELECT unpaid FROM capital_held($6))",
+  waiting_capital: "(SELECT waiting FROM capital_held($6))",
   leaves_franchise: `coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
     FROM fiscal_settings, period WHERE period.id = $1), false)`,
   income_category: "(SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')",

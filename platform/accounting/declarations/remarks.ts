@@ -3,7 +3,7 @@ import {
   asksExemptDividends,
   asksHoldings,
   asksPartners,
-  assumesReducedRate,
+  asksReducedRate,
   missingTaxes,
   partialVat,
   takesReducedRate,
@@ -101,6 +101,8 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     losses !== undefined &&
       `Restait-il des pertes des années précédentes à déduire\u00a0? Elles ne sont pas connues ici (formulaire ${losses.form_code}, case ${losses.cell_ref}).`,
     dividends(facts),
+    facts.waiting_capital > 0 &&
+      `Le capital du bilan ne compte pas encore les ${euros(facts.waiting_capital)} versés par les associés\u00a0: saisissez-les avant de déposer («\u00a0Passer les apports au capital\u00a0», dans «\u00a0À faire\u00a0»).`,
     vatOfYear(facts),
     facts.has_cars &&
       isUnknown(cells, excess) &&
@@ -247,13 +249,16 @@ const accountNames = (codes: readonly string[]) =>
   `${codes.length > 1 ? "les comptes" : "le compte"} ${codes.join(", ")}`;
 
 function reducedRate(facts: ReturnFacts): Remark {
-  if (facts.unpaid_capital > 0 && takesReducedRate(facts)) {
-    return `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} demande un capital entièrement versé\u00a0: d’après vos comptes, ${euros(facts.unpaid_capital)} ne l’étaient pas à la fin de l’exercice. Indiquez que vous n’y avez pas droit.`;
+  const { cells, unpaid_capital: unpaid, reduced_rate_told } = facts;
+  const rate = `Le taux réduit de ${percent(facts, "reduced_corporate_tax")}`;
+  const hasProfit = amountIn(cells, "benefice_25") + amountIn(cells, "base_25") > 0;
+  if (unpaid > 0 && (takesReducedRate(facts) || (hasProfit && !reduced_rate_told))) {
+    const outcome = takesReducedRate(facts)
+      ? "Indiquez que vous n’y avez pas droit."
+      : "Il n’est donc pas appliqué.";
+    return `${rate} demande un capital entièrement versé\u00a0: d’après vos comptes, ${euros(unpaid)} ne l’étaient pas à la fin de l’exercice. ${outcome}`;
   }
-  return (
-    assumesReducedRate(facts) &&
-    `Le taux réduit de ${percent(facts, "reduced_corporate_tax")} est supposé\u00a0: y avez-vous droit\u00a0?`
-  );
+  return asksReducedRate(facts) && `${rate} est supposé\u00a0: y avez-vous droit\u00a0?`;
 }
 
 export function unfiledBefore({ last_return }: ReturnFacts): Remark {

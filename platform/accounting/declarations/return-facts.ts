@@ -32,6 +32,8 @@ export interface ReturnFacts {
   readonly reduced_rate_told: boolean;
   /** What partners owed of the capital on the last day, called or not. */
   readonly unpaid_capital: number;
+  /** What they paid in, and no entry has made capital yet. */
+  readonly waiting_capital: number;
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
   /** Then what no entry has deducted yet. */

@@ -33,17 +33,22 @@ test("a capital of which a half is paid in stands in the books as in the statute
     [`${year}-01-01`],
   );
   const period_id = exercise?.id;
-  /** Writes the entry that the plan proposes. */
-  const pass = async () => {
+  const plan = async () => {
     const answer = await books.done("workflow_status", { read_only: true, period_id });
     const { action_plan } = answer.presentation as WorkflowPresentation;
-    const { quick_actions, soon, later } = action_plan;
-    const action = [...quick_actions, ...soon, ...later].find(({ family }) =>
-      family.endsWith("pass_capital"),
-    );
-    await done("od_manual_action", "CREATE", { ...action?.entry });
+    const { quick_actions, soon, later, blocked } = action_plan;
+    const all = [...quick_actions, ...soon, ...later, ...blocked];
+    return {
+      capital: all.find(({ family }) => family.endsWith("pass_capital")),
+      annualReturn: all.find(({ subject_key }) => subject_key.endsWith(":LIASSE_RSI")),
+    };
+  };
+  /** Writes the entry that the plan proposes. */
+  const pass = async () => {
+    const { capital } = await plan();
+    await done("od_manual_action", "CREATE", { ...capital?.entry });
     await desk.approveAll();
-    return action?.summary;
+    return capital?.summary;
   };
   const prepare = async (form_code: string) => {
     const answer = await done("fiscal_action", "PREPARE", { period_id, form_code });
@@ -63,9 +68,6 @@ test("a capital of which a half is paid in stands in the books as in the statute
   const unpaid = async () => (await books.rows<{ left: number }>(UNPAID_CAPITAL_SQL))[0]?.left;
 
   await payIn("02", 5000);
-  expect(await pass()).toMatch(/Sur les 10.000,00.€ des statuts, il manque 5.000,00.€/);
-  expect(await sheet()).toEqual({ capital: 10_000, owed: 5000, left: 0 });
-  expect(await unpaid()).toBe(5000);
   await done("od_manual_action", "CREATE", {
     type_od: "autre",
     date_piece: `${year}-06-10`,
@@ -77,7 +79,22 @@ test("a capital of which a half is paid in stands in the books as in the statute
     ],
   });
   await desk.approveAll();
+  const waits = /capital du bilan ne compte pas encore les 5.000.€/;
   const owed = /capital entièrement versé[^.]*5.000.€ ne l’étaient pas/;
+  const { capital, annualReturn } = await plan();
+  expect(annualReturn?.blocked_by).toContain(capital?.id);
+  expect((await prepare("LIASSE_RSI")).remarks).toMatch(waits);
+  const tax = async () =>
+    (await books.rows<{ tax: number }>(`SELECT corporate_tax(9000, 1, '${year}-12-31') AS tax`))[0]
+      ?.tax;
+  expect(await tax()).toBe(2250);
+  expect((await prepare("2065")).remarks).toMatch(owed);
+
+  expect(await pass()).toMatch(/Sur les 10.000,00.€ des statuts, il manque 5.000,00.€/);
+  expect((await prepare("LIASSE_RSI")).remarks).not.toMatch(waits);
+  expect(await sheet()).toEqual({ capital: 10_000, owed: 5000, left: 0 });
+  expect(await unpaid()).toBe(5000);
+  expect(await tax()).toBe(2250);
   expect((await prepare("2065")).remarks).toMatch(owed);
   const rights = async () => {
     const on = (of: number | string) => `(SELECT reduced_rate FROM settings_on('${of}-12-31'))`;

@@ -77,7 +77,8 @@ function stepOf({ family, form, blocking }: Draft): YearEndStep | undefined {
   // Some of it may rightly stay for another year.
   if (family === "closing_operations.post_reversals") return undefined;
   if (/^closing_operations\.(post_|compute_tva)/.test(family)) return "adjustments";
-  if (family === "closing_operations.compute_tax") return "tax";
+  // The balance sheet shows the capital, which changes no result.
+  if (/\.(compute_tax|pass_capital)$/.test(family)) return "tax";
   if (family === "closing_operations.generate_closing") return "closing";
   // They don't change the accounts, and some need closed ones.
   if (isFormality(form ?? "")) return undefined;

@@ -95,7 +95,7 @@ BEGIN
           FROM jsonb_array_elements(cell.rule -> 'terms') WITH ORDINALITY AS term (t, place)) AS known;
       WHEN 'reduced_rate' THEN
         value := CASE
-          WHEN (SELECT reduced_rate FROM public.settings_on(target.end_date)) IS FALSE THEN 0
+          WHEN NOT public.takes_reduced_rate(target.end_date) THEN 0
           WHEN cell.rule ? 'ref' THEN least(
             round(public.law('reduced_corporate_tax_profit', target.end_date)
               * public.years_of(target.start_date, target.end_date)),
