@@ -13,7 +13,7 @@ const services: readonly [Service, ...Service[]] = [
  * A till that is closed each week, with cards that one service pays out some days later, and cash that is brought to the
  * bank. All that makes payouts hard is measured by `npm run payouts`.
  */
-const till: Strand = ({ company, months, chance, write }) => {
+const till: Strand = ({ number, company, months, chance, write }) => {
   if (company.trade !== "shop") return [];
   const [name, motive, rate] = chance.oneOf(services);
   const delay = chance.between(2, 5);
@@ -21,7 +21,9 @@ const till: Strand = ({ company, months, chance, write }) => {
   const end = addMonths(months.at(-1) ?? months[0], 1);
   const weeks: Day[] = [];
   for (let day = addDays(months[0], 6); day < end; day = addDays(day, 7)) weeks.push(day);
-  return weeks.map((sunday): Deal => {
+  /** Some lose a closing in their second month here, and call its money other income. */
+  const isLost = (index: number) => number % 3 === 0 && index === 14;
+  return weeks.map((sunday, index): Deal => {
     const cards = cent((most * chance.between(500, 1000)) / 1000);
     const cash = chance.between(5, 40) * 10;
     const closing = write.sale({
@@ -46,11 +48,13 @@ const till: Strand = ({ company, months, chance, write }) => {
       amount: cent(cards - fee),
       purpose: { pays: [{ paper: closing, amount: cards }], fee },
     } as const;
+    const lost = due("Takings", day, label, payout.amount, "produit_exceptionnel");
+    const toldSo = { ...lost, purpose: { is: "produit_exceptionnel", isSecret: true } } as const;
     const brought = chance.oneOf(["VERSEMENT ESPECES", "DEPOT ESPECES GAB"]);
     return {
-      papers: [closing],
+      papers: isLost(index) ? [] : [closing],
       movements: [
-        payout,
+        isLost(index) ? toldSo : payout,
         ...(chance.happens(40) ? [due("Cash", day, brought, cash, "depot_especes")] : []),
       ],
     };

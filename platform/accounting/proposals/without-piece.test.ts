@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 import type { ProposedItem } from "./items";
 import type { PayablePiece } from "./known";
 import { choicesOf, suggestionsFor } from "./testing/as-shown";
@@ -228,5 +229,38 @@ test("what a text without a purpose means follows from what was told of the firs
     amount_eur,
     `${first?.items?.[0]?.metadata?.direct_category}${first?.doubtful ? "?" : ""}`,
   ]);
+  expect(found.toSorted()).toEqual(next.toSorted());
+});
+
+test("a payout that was told as other income, for its closing was lost, says nothing of the next ones", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  for (const label of ["VIR SUMUP PAYMENTS", "REMISE CB 0412", "VIR MERLE PENALITES"]) {
+    const { txn_id } = await desk.movement("03", 640.2, undefined, undefined, label);
+    const choice = { txn_id, category: "produit_exceptionnel", justification: "Relevé" };
+    await desk.done("reconciliation_action", "MATCH_DIRECT", choice);
+  }
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z14",
+    date_facture: `${desk.year}-04-17`,
+    accounting_category: "vente_marchandises",
+    montants: taxed(504),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const next = [
+    ["VIR SUMUP PAYMENTS", 594.22, closing],
+    // Its closing is lost again.
+    ["REMISE CB 0412", 690, undefined],
+    ["VIR MERLE PENALITES", 650, "produit_exceptionnel"],
+  ] as const;
+  for (const [label, amount] of next) {
+    await desk.movement("04", amount, undefined, undefined, label);
+  }
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const found = (movements as unknown as Listed[]).map(({ label, amount_eur, likely: [first] }) => {
+    const [item] = first?.items ?? [];
+    return [label, amount_eur, item?.document_id ?? item?.metadata?.direct_category];
+  });
   expect(found.toSorted()).toEqual(next.toSorted());
 });

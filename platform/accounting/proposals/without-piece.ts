@@ -74,7 +74,7 @@ const isLentToStaff = ({ movement: { label }, managers }: Likely) =>
 
 /** What such a movement was for before, and what the bank's words say. */
 function proposeByText(likely: Likely): readonly Proposal[] {
-  const { movement, pieces, payable, categories, usual, unpaidCapital } = likely;
+  const { movement, pieces, payable, categories, usual, unpaidCapital, isTakings } = likely;
   /** Its paper may be there, though the bank names nobody. */
   const isOfOther = payable.some(({ isExact }) => isExact);
   /** "VIR KARIM BENALI ACOMPTE": payslips tell that he is no supplier. */
@@ -100,7 +100,11 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     eithersOf(likely).some(
       (both) => both.has(own) && byWords.filter(({ category }) => both.has(category)).length > 1,
     );
-  const [last] = usual.filter((one) => !(isForTwo && one.is_of_other_sum));
+  /** A payout whose closing was missing was told so: the next one is for sales again. */
+  const isOfMissing = (own: string) => isTakings && own === "produit_exceptionnel";
+  const [last] = usual.filter(
+    (one) => !(isForTwo && one.is_of_other_sum) && !isOfMissing(one.category),
+  );
   /** Who got his pay the last time takes money for himself now. */
   const isOther =
     last?.is_of_other_sum === true &&

@@ -84,8 +84,10 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
     WHERE ((SELECT words FROM his) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
-          -- What was sold in former books says nothing of what he pays out next.
-          AND NOT coalesce(item.metadata->>'direct_category' IN ('avant_reprise', 'valeurs_encaissement'), false)
+          -- What was sold in former books, or told as other income while its closing was missing, says nothing of what he
+          -- pays out next.
+          AND NOT coalesce(item.metadata->>'direct_category' IN ('avant_reprise', 'valeurs_encaissement',
+            'produit_exceptionnel'), false)
         ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
           OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
     ORDER BY value_date DESC, 1 DESC LIMIT 1) AS last ON true
