@@ -1,4 +1,4 @@
-import { addDays, addMonths } from "../../platform/accounting/records/days";
+import { addDays, addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { cent, priceBetween, type Strand, taxed, totalOf } from "./papers";
 import type { Deal } from "./told";
 
@@ -10,13 +10,17 @@ const members = [
   "Sofradim Ouest",
 ];
 
-/** Its members' suppliers write the bills; it takes a month's on the 10th, less what was sent back, under its own name. */
+/**
+ * Its members' suppliers write the bills; it takes a month's on the 10th, less what was sent back, under its own name.
+ * Most take a fee with them, which they bill themselves.
+ */
 const purchasingGroup: Strand = (scene) => {
-  const { company, months, chance, write } = scene;
+  const { number, company, months, chance, write } = scene;
   if (company.trade === "advice" || chance.happens(40)) return [];
   const name = chance.oneOf(groups as [string, ...string[]]);
   const category = company.trade === "shop" ? "achat_marchandises" : "achat_matieres_premieres";
   const own = members.slice(0, chance.between(2, 4)) as [string, ...string[]];
+  const fee = number % 4 === 0 ? undefined : taxed((20 + (number % 50)) * 1.2);
   return months.map((month): Deal => {
     const bills = Array.from({ length: chance.between(1, 7) }, () =>
       write.bill({
@@ -40,7 +44,17 @@ const purchasingGroup: Strand = (scene) => {
             }),
           ]
         : [];
-    const papers = [...bills, ...returned];
+    const dues = fee
+      ? [
+          write.bill({
+            party: name,
+            day: endOfMonth(month),
+            amounts: fee,
+            category: "cotisations_professionnelles",
+          }),
+        ]
+      : [];
+    const papers = [...bills, ...returned, ...dues];
     const sum = papers.reduce(
       (all, one) => all + (returned.includes(one) ? -1 : 1) * totalOf(one),
       0,

@@ -33,6 +33,24 @@ test.each([
   expect(choices?.join() === "a,b,c,credit" && found?.state === "likely").toBe(isFound);
 });
 
+test("what the group bills for itself is taken with them", () => {
+  const fee = piece("fee", {
+    party: "GIE Alizé Achats",
+    open: 54,
+    date: "2026-02-28",
+    category: "cotisations_professionnelles",
+  });
+  const found = (sum: number, label = "PRLV GIE ALIZE ACHATS") =>
+    suggestionsFor({ pieces: [...bills, fee] }, { ...movement, label, amount: -sum })[0];
+  const paid = found(762.41);
+  expect(paid?.lines.map(({ choice }) => choice)).toEqual(["a", "b", "c", "credit", "fee"]);
+  expect(paid?.state).toBe("likely");
+  expect(found(708.41)?.lines).toHaveLength(4);
+  expect(found(54)?.lines.map(({ choice }) => choice)).toEqual(["fee"]);
+  // Another one's debit isn't for it.
+  expect(found(762.41, "PRLV GIE VISIO")).toBeUndefined();
+});
+
 test("a round sum may come to its bills by chance, and is asked about", () => {
   const round = [100, 200, 300].map((open) => delivered(`${open}`, `Supplier ${open}`, open));
   const [found] = suggestionsFor(

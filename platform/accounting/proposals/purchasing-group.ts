@@ -19,8 +19,8 @@ const goods: ReadonlySet<string | null> = new Set([
 
 /**
  * Members of a purchasing group are billed by its suppliers. It takes in one debit what these delivered in the month
- * before, less what was sent back, and no bill bears its name. All of a supplier's month or nothing: sums of any bills
- * would be too many to mean something.
+ * before, less what was sent back, and only what it bills for itself bears its name. All of a supplier's month or nothing:
+ * sums of any bills would be too many to mean something.
  */
 export function ofPurchasingGroup(likely: Likely): readonly Together[] {
   const { movement, moved, open, payable } = likely;
@@ -29,35 +29,39 @@ export function ofPurchasingGroup(likely: Likely): readonly Together[] {
   if (amount >= 0 || !day || !isTakenByName) return [];
   if (payable.some(({ isExact }) => isExact)) return [];
   const month = addMonths(day, -1).slice(0, 7);
-  const delivered = open.filter(
-    ({ nature, party, date, category, is_foreign }) =>
+  const billed = open.filter(
+    ({ nature, party, is_foreign }) =>
       (nature === "FACTURE_FOURNISSEUR" || nature === "AVOIR_FOURNISSEUR") &&
       party !== null &&
-      !is_foreign &&
-      date?.startsWith(month) &&
-      goods.has(category),
+      !is_foreign,
+  );
+  const delivered = billed.filter(
+    ({ date, category }) => date?.startsWith(month) && goods.has(category),
+  );
+  const dues = billed.filter(
+    ({ date, category, isNamed, isBefore }) =>
+      isNamed && isBefore && (date ?? "") >= month && !goods.has(category),
   );
   const suppliers = [...groupBy(delivered, ({ party }) => party).values()].map((own) => ({
     own,
     sign: 1,
     open: sumOf(own, -1) / 100,
   }));
-  const cents = toCents(moved);
-  const found = summingUpTo(suppliers, cents, 1);
-  const bills = found?.flatMap(({ own }): readonly LikelyPiece[] => own) ?? [];
-  // "Centrale des Artisans Réunis" shares a word with "Sanitaires Réunis", who only bills something else.
-  if (bills.length < 2 || bills.some(({ isNamed }) => isNamed)) return [];
-  /** Round sums, and those of many suppliers, come to it in several ways. */
-  const isChance =
-    cents % 100 === 0 ||
-    suppliers.some(
-      (one) =>
-        found?.includes(one) &&
-        summingUpTo(
-          suppliers.filter((other) => other !== one),
-          cents,
-          1,
-        ),
-    );
-  return [{ party: "", found: bills, state: stateBy(false, isChance) }];
+  const found = [[], ...(dues.length > 0 ? [dues] : [])].flatMap((own) => {
+    const cents = toCents(moved) - sumOf(own, -1);
+    const summed = summingUpTo(suppliers, cents, 1) ?? [];
+    const bills = summed.flatMap((one): readonly LikelyPiece[] => one.own);
+    const all = [...bills, ...own];
+    // "Centrale des Artisans Réunis" shares a word with "Sanitaires Réunis", who only bills something else.
+    if (all.length < 2 || bills.length === 0 || bills.some(({ isNamed }) => isNamed)) return [];
+    /** Round sums, and those of many suppliers, come to it in several ways. */
+    const isChance =
+      cents % 100 === 0 ||
+      summed.some((one) => {
+        const others = suppliers.filter((other) => other !== one);
+        return summingUpTo(others, cents, 1) !== undefined;
+      });
+    return [{ party: "", found: all, state: stateBy(false, isChance) }];
+  });
+  return found.slice(0, 1);
 }

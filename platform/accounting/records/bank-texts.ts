@@ -8,7 +8,7 @@ const wordsFrom = (list: string): ReadonlySet<string> => new Set(list.split(/\s+
 const commonWords = wordsFrom(
   `sur par une the and com pro professionnel professionnels france francais francaise europe
   international payment services service solution solutions conseil conseils consulting societe ste entreprise
-  entreprises groupe compagnie cie etablissements agence cabinet maison fils freres centre boutique
+  entreprises groupe gie compagnie cie etablissements agence cabinet maison fils freres centre boutique
   magasin distribution atelier ateliers garage auto autos restaurant traiteur hotel cafe bar pharmacie galerie librairie
   laverie pressing salon coiffure fleurs fleuriste primeur primeurs cave caves domaine chateau ferme ecole location locations
   electricite peinture chauffage nettoyage studio comptoir port gare place rue marche station parking taxi transport transports
