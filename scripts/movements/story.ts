@@ -3,6 +3,7 @@ import { addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { allOf } from "../../platform/accounting/records/third-parties";
 import { chanceFrom } from "../company/chance";
+import { byDeliveries } from "./by-deliveries";
 import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
 import { funding } from "./funding";
@@ -58,6 +59,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...paidBack,
   ...paidForASeason,
   ...otherTrades,
+  ...byDeliveries,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

@@ -72,6 +72,8 @@ export type Kind =
   | "Insurers for many"
   | "Beside insurers"
   | "Subscriptions by card"
+  | "Debits by days"
+  | "Debits by invoice"
   | "Debts of before"
   | "Its piece isn't there";
 

@@ -9,11 +9,25 @@ test("who is paid more than his bill may have been paid ahead for another one", 
       { pieces: [piece("bill", { ...named, open, number: "LQ-2041" })] },
       { ...movement, label },
     ).map((one) => one.state === "doubtful");
-  expect([isDoubtful(112), isDoubtful(150), isDoubtful(112, "VIR SCI DES QUAIS LQ-2041")]).toEqual([
-    [true],
-    [false],
-    [false],
-  ]);
+  expect([
+    isDoubtful(112),
+    isDoubtful(150, "VIR SCI DES QUAIS"),
+    isDoubtful(112, "VIR SCI DES QUAIS LQ-2041"),
+  ]).toEqual([[true], [false], [false]]);
+});
+
+test.each<[string, boolean, Partial<PayablePiece>, string?]>([
+  ["a supplier whose own bill of that sum got lost", true, {}],
+  ["a third of the bill", false, { open: 360 }],
+  ["the same as the last time", false, { paid: 120 }],
+  ["a year's premium, by months", false, { open: 1440, category: "assurance" }],
+  ["energy, which is billed later", false, { category: "energie" }],
+  ["the bill that the bank tells", false, {}, "PRLV SCI DES QUAIS LQ-2041"],
+  ["a transfer", false, {}, "VIR SCI DES QUAIS"],
+])("a debit of less than a bill, for %s, is asked about: %s", (_, isAsked, bill, label) => {
+  const own = piece("bill", { ...named, open: 150, number: "LQ-2041", ...bill });
+  const [found] = suggestionsFor({ pieces: [own] }, { ...movement, ...(label && { label }) });
+  expect([found?.lines[0]?.choice, found?.state === "doubtful"]).toEqual(["bill", isAsked]);
 });
 
 test.each([

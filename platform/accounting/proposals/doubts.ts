@@ -8,6 +8,7 @@ import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { isRatherNext } from "./paid-pieces";
 import { type ProposalState, stateBy } from "./proposal";
+import { isPartTaken } from "./unlikely-pieces";
 
 /** In days: some bill a month's price a week after they took it. */
 const HALF_A_MONTH = 15;
@@ -63,6 +64,7 @@ export function stateFor(
     isReturned ||
     isForAnother ||
     isPartOfUnnamed ||
+    isPartTaken(piece, likely) ||
     !(piece.isNamed || namesNoCustomer(movement.label) || isNotice);
   return isRatherNext(piece, movement) ? "last" : stateBy(isSure, isDoubted);
 }

@@ -1,5 +1,6 @@
 import {
   isByCard,
+  isDirectDebit,
   namedBy,
   saysAdvance,
   saysCheques,
@@ -8,7 +9,7 @@ import {
 } from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
 import { meansBy } from "../records/takings";
-import type { Movement } from "./known";
+import { isFormerDebt, type Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { takenByThen } from "./taken-by-then";
@@ -35,6 +36,22 @@ function isOtherPurchase(piece: LikelyPiece, { amount, label }: Movement) {
     ? !(piece.isShare && piece.isWritten)
     : !saysWhole(label, piece.party ?? "");
 }
+
+/**
+ * Who takes the money himself takes all of a bill: it pays another one, which is missing or of before. Thirds, instalments
+ * and energy, which is billed later, are parts.
+ */
+export const isPartTaken = (piece: LikelyPiece, { movement, moved, instalments }: Likely) =>
+  isDirectDebit(movement.label) &&
+  piece.nature === "FACTURE_FOURNISSEUR" &&
+  piece.open > moved &&
+  piece.rounding === 0 &&
+  piece.category !== "energie" &&
+  !piece.is_foreign &&
+  !piece.isNumbered &&
+  !piece.isShare &&
+  !isFormerDebt(piece) &&
+  !instalments.includes(piece);
 
 /** A deposit was taken off the invoice that came later, and costs that were paid for the company are no part of wages. */
 const isBeside = (piece: LikelyPiece, { label }: Movement) =>
