@@ -4,6 +4,7 @@ import { isRent } from "../records/invoice-mentions";
 import { toCents } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import { saysCash, saysPay } from "./category-words";
+import { ofDaysInARow } from "./days-in-a-row";
 import { paidByNumbers } from "./kept-abroad";
 import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
@@ -68,8 +69,10 @@ function proposeSums(likely: Likely): readonly Proposal[] {
       : [];
   const [cents, sign] = [toCents(moved), Math.sign(movement.amount)];
   const all = [...ofOneParty, ...wages, ...costs].flatMap(([party, own]): readonly Together[] => {
-    const found =
-      summingUpTo(own, cents, sign) ?? (party ? ofOneMonth(own, cents, sign) : undefined) ?? [];
+    const byDays = party
+      ? (ofDaysInARow(own, cents, sign) ?? ofOneMonth(own, cents, sign))
+      : undefined;
+    const found = summingUpTo(own, cents, sign) ?? byDays ?? [];
     const isSure = party !== "" && own !== costs[0]?.[1];
     return found.length > 1 ? [{ party, found, state: stateBy(isSure, false) }] : [];
   });
