@@ -8,6 +8,7 @@ import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { isRatherNext } from "./paid-pieces";
 import { type ProposalState, stateBy } from "./proposal";
+import { isBesideRate } from "./rounding";
 import { isPartTaken } from "./unlikely-pieces";
 
 /** In days: some bill a month's price a week after they took it. */
@@ -65,6 +66,7 @@ export function stateFor(
     isForAnother ||
     isPartOfUnnamed ||
     isPartTaken(piece, likely) ||
+    isBesideRate(piece, moved) ||
     !(piece.isNamed || namesNoCustomer(movement.label) || isNotice);
   return isRatherNext(piece, movement) ? "last" : stateBy(isSure, isDoubted);
 }

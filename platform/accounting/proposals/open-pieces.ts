@@ -5,6 +5,7 @@ import type { Likely } from "./likely";
 import { byAge, type LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
 import { choicesOf, type Proposal } from "./proposal";
+import { isBesideRate } from "./rounding";
 import { isOfNextOrder, isUnlikely } from "./unlikely-pieces";
 
 /** Pieces that are open, and that a movement may pay alone. */
@@ -49,9 +50,10 @@ export function openPieces(
 
 /**
  * Whom the bank names comes before who owes just this sum, unless they are of one family. 100 are rather a part of 250
- * than too much for 80, and rather for a piece that was written by then.
+ * than too much for 80, and rather for a piece that was written by then. Of invoices in dollars all may be named.
  */
 const rank = (piece: LikelyPiece, moved: number) =>
+  (isBesideRate(piece, moved) ? 16 : 0) +
   (piece.isOfFamily ? -8 : 0) +
   (piece.isNamed ? 0 : 4) +
   (piece.open < moved && !piece.is_foreign ? 2 : 0) +

@@ -14,3 +14,23 @@ test("an invoice paid without its cents is settled, and one that is paid in part
   };
   expect([linesFor(383), linesFor(200)]).toEqual([["383,04", "-0,04"], ["200,00"]]);
 });
+
+test.each([
+  [728, ["old", "new"], "new"],
+  // Both at once, or one that is missing.
+  [3600, ["old", "new"], "old ?"],
+  [728, ["old"], "old ?"],
+])("of invoices in dollars, %d € paid for %j are for %s", (amount, there, expected) => {
+  const sale = {
+    nature: "FACTURE_CLIENT",
+    party: "Birchwood Inc",
+    sign: 1,
+    is_foreign: true,
+  } as const;
+  const pieces = [
+    piece("old", { ...sale, open: 2944, date: "2026-02-02" }),
+    piece("new", { ...sale, open: 736, date: "2026-02-16" }),
+  ].filter(({ id }) => there.includes(id));
+  const [found] = suggestionsFor({ pieces }, { ...movement, amount, label: "VIR BIRCHWOOD INC" });
+  expect(`${found?.lines[0]?.choice}${found?.state === "doubtful" ? " ?" : ""}`).toBe(expected);
+});

@@ -16,3 +16,9 @@ export function roundingOf(
   const isRounded = open > 0 && cents !== 0 && Math.abs(cents) <= most && !isOther;
   return isRounded && !is_foreign ? cents / 100 : 0;
 }
+
+/** No bank's rate is a tenth beside that of the invoice: another one was paid, or several at once. */
+export const isBesideRate = (
+  { is_foreign, open }: Pick<PayablePiece, "is_foreign" | "open">,
+  moved: number,
+) => is_foreign && open > 0 && Math.abs(moved - open) > open / 10;
