@@ -60,6 +60,7 @@ const staffsFunds =
 export const isOfStaffAlone = /\b(tese|ci ?btp|conges (payes|intemperies)|agirc|arrco)\b/;
 
 const sickPay = "\\b(ij|ijss|indemnites journalieres)\\b";
+const ofSickPay = new RegExp(sickPay);
 
 const penalty = "\\b(amendes?|antai|majorations?|penalites?|interets? de retard)\\b";
 /** Customers and suppliers get penalties by transfer, too: theirs are deducted. */
@@ -144,7 +145,7 @@ const receivedWords: Readonly<Record<string, RegExp>> = {
   immo_pret: /^(?=.*\bremb\w*\b).*\b(pret|emprunt)\b/,
   impot_benefice: /\bdgfip\b.*\bis\b/,
   indemnite_assurance: /^(?!.*\b(remb\w*|cotis\w*)\b).*\b(indemnisations?|sinistres?|iard)\b/,
-  indemnites_journalieres: new RegExp(sickPay),
+  indemnites_journalieres: ofSickPay,
   immo_participation: new RegExp(tradedShares),
   interets: /^(?!.*\b(dommages|capital)\b).*\binterets?\b/,
   produit_exceptionnel: /\b(dommages|parrainage)\b/,
@@ -191,6 +192,9 @@ const ofPartnersAccount = new RegExp(`\\b${partnersAccount}`);
 
 /** Money that a partner or a sister company lent, or gets back. */
 export const saysPartnersAccount = (text: string) => ofPartnersAccount.test(plainWords(text));
+
+/** For staff who were ill, and not for what a customer bought. */
+export const saysSickPay = (text: string) => ofSickPay.test(plainWords(text));
 
 export const saysPay = (text: string) => paidWords.salaires_net?.test(plainWords(text)) === true;
 export const saysCash = (text: string) =>

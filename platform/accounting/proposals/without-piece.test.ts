@@ -105,6 +105,19 @@ test.each([
   ).toEqual(told);
 });
 
+test.each([
+  ["PRLV CPAM 44 INDU 0312", true, "doubtful"],
+  ["PRLV CPAM 44 INDU 0312", false, "likely"],
+  ["PRLV CPAM 44 INDU IJ 0312", true, "likely"],
+])(
+  "what health insurance takes back may be a shop's sale: %s, with a till: %s",
+  (label, hasTill, state) => {
+    const categories = [{ category: "indemnites_journalieres", label: "Indemnités journalières" }];
+    const [found] = suggestionsFor({ categories, hasTill }, { ...movement, label });
+    expect(found?.state).toBe(state);
+  },
+);
+
 test("after an advance, the rest of a pay is for its payslip", () => {
   const category = "avances_acomptes_personnel";
   const pieces = [

@@ -3,7 +3,7 @@ import { plainWords } from "../records/names";
 import { inEuros, inFewWords, joined } from "../records/texts";
 import { rentPaid } from "./billed-rents";
 import { categoriesTold, isOnManagersDay } from "./categories-told";
-import { noticed, saysWord } from "./category-words";
+import { noticed, saysSickPay, saysWord } from "./category-words";
 import { proposeDepositBack } from "./fixed-deposits";
 import { proposeInsurersMoney } from "./insurers-money";
 import { fitsSide, isBilled } from "./known";
@@ -100,6 +100,12 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     eithersOf(likely).some(
       (both) => both.has(own) && byWords.filter(({ category }) => both.has(category)).length > 1,
     );
+  /** "PRLV CPAM INDU": it pays for what a shop's customers buy, too, and that refund belongs to the till. */
+  const isOfTillsToo = (own: string) =>
+    own === "indemnites_journalieres" &&
+    likely.hasTill &&
+    movement.amount < 0 &&
+    !saysSickPay(movement.label);
   /** A payout whose closing was missing was told so: the next one is for sales again. */
   const isOfMissing = (own: string) => isTakings && own === "produit_exceptionnel";
   const [last] = usual.filter(
@@ -157,7 +163,11 @@ function proposeByText(likely: Likely): readonly Proposal[] {
         ),
         lines: wholeLine("DIRECT", category, movement),
         state:
-          isOther || isOfDebtor || isForCustomer(category, likely) || isForEither(category)
+          isOther ||
+          isOfDebtor ||
+          isForCustomer(category, likely) ||
+          isForEither(category) ||
+          isOfTillsToo(category)
             ? "doubtful"
             : "likely",
       }),

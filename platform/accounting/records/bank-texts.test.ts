@@ -22,6 +22,7 @@ test.each<[string, readonly string[], readonly string[]]>([
   ["CB STATION PORT 0512", ["Station du Port"], ["Boulangerie du Port"]],
   ["PRLV MUTUELLE DES ARTS RC PRO", ["Mutuelle des Arts"], ["Mobil'Com Pro"]],
   ["CB DECATHLON LYON", [], ["Phox Lyon"]],
+  ["VIR CPAM LOIRE ATLANTIQUE", ["CPAM de Loire-Atlantique"], ["Grossiste Santé Atlantique"]],
   // Of one trade.
   ["VIR CARROSSERIE QUERE", [], ["Carrosserie Abgrall"]],
   ["VIR CHATEAU TALBERT", [], ["Château Morvan", "Domaine du Château"]],

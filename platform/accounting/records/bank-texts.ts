@@ -20,6 +20,15 @@ const commonWords = wordsFrom(
   languedoc rhone alpes nord sud est ouest`,
 );
 
+/** Where a payer or a supplier is: "VIR CPAM LOIRE ATLANTIQUE" names no "Grossiste Santé Atlantique". */
+const departements = wordsFrom(
+  `ain aisne allier hautes maritimes ardeche ardennes ariege aube aude aveyron bouches calvados cantal charente cher
+  correze corse cote armor creuse dordogne doubs drome eure loir finistere gard garonne gers gironde herault ille vilaine indre
+  isere jura landes loiret lot lozere manche marne mayenne meurthe moselle meuse morbihan nievre oise orne calais pyrenees
+  orientales atlantique atlantiques rhin saone sarthe savoie seine sevres somme tarn var vaucluse vendee vienne vosges yonne
+  belfort essonne hauts yvelines guadeloupe martinique guyane reunion mayotte`,
+);
+
 /** What banks write of any money and tills of any sales: it tells neither who paid nor one closing from others. */
 const wordsOfMoney = wordsFrom(
   `titre titres vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
@@ -198,7 +207,7 @@ const wordsOf = remembered((text): readonly string[] =>
 const trade = /\w{4}eries?$/;
 
 const isCommon = (word: string) =>
-  commonWords.has(word) || wordsOfMoney.has(word) || trade.test(word);
+  commonWords.has(word) || departements.has(word) || wordsOfMoney.has(word) || trade.test(word);
 
 /** The words of a text that may name one till, service or platform among others. */
 export const signsOf = (text: string | null | undefined) =>
