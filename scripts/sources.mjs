@@ -1,3 +1,3 @@
 import { keepCompanies } from "./lib/keep-companies.mjs";
 
-await keepCompanies("scripts/sources", 30);
+await keepCompanies("scripts/sources", 30, [0, 500]);

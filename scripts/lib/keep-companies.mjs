@@ -9,8 +9,9 @@ import { importTypeScript } from "./typescript.mjs";
  * Has made-up companies kept, as asked for on the command line, and tells what came of it.
  * @param {string} folder with `keeper.mjs`, which keeps one of them, and `table.ts`
  * @param {number} usually how many of them
+ * @param {readonly number[]} starts from which numbers on they are counted, in equal shares
  */
-export async function keepCompanies(folder, usually) {
+export async function keepCompanies(folder, usually, starts = [0]) {
   await ensurePackages();
   await ensurePostgres();
   const { values } = parseArgs({
@@ -25,7 +26,10 @@ export async function keepCompanies(folder, usually) {
   const first = Number(values.seed) * 1000;
   const companies = values.company
     ? [Number(values.company)]
-    : Array.from({ length: Number(values.companies) }, (_, index) => first + index);
+    : Array.from({ length: Number(values.companies) }, (_, index) => {
+        const start = starts[index % starts.length] ?? 0;
+        return first + start + Math.floor(index / starts.length);
+      });
   const keeper = `${folder}/keeper.mjs`;
   const { results, failures } = await shareOut(keeper, companies, Number(values.workers));
   const { listOf, tableOf } = await importTypeScript(`${folder}/table.ts`);

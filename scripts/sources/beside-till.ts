@@ -38,7 +38,13 @@ function debits({ trade, chance, write, desk }: Scene, month: Day): Beside {
   };
   const kept = debited(chance.between(20, 60));
   const sentBack: Sale = { ...debited(chance.between(1, 4)), isVoid: true };
-  desk.receive(paidOn, "Collecto SAS", [{ sale: kept, amount: kept.amount }], "Reversement", false);
+  desk.money.receive(
+    paidOn,
+    "Collecto SAS",
+    [{ sale: kept, amount: kept.amount }],
+    "Reversement",
+    false,
+  );
   const last = endOfMonth(month);
   const paper = write.sale({
     party: "Clients abonnés",
@@ -73,7 +79,7 @@ function orders({ trade, chance, write, desk }: Scene, month: Day): Beside {
   for (const week of weeks) {
     const own = sold.filter(({ day }) => endOfWeek(day) === week);
     const pays = own.map((sale) => ({ sale, amount: sale.amount }));
-    desk.receive(addDays(week, 3), "Miamgo France", pays, "Versement", false);
+    desk.money.receive(addDays(week, 3), "Miamgo France", pays, "Versement", false);
   }
   const last = endOfMonth(month);
   const paper = write.sale({

@@ -3,11 +3,9 @@ import { groupBy } from "../../platform/accounting/records/group";
 import type { Chance } from "../company/chance";
 import { cent, untaxed } from "../movements/papers";
 import type { Company } from "../movements/told";
-import type { Payment, Sale } from "./told";
+import { Money } from "./money";
+import { type Payment, type Sale, sumOf } from "./told";
 import type { SourceKind, Trade, Way } from "./trades";
-
-export const sumOf = (all: readonly { readonly amount: number }[]) =>
-  cent(all.reduce((sum, { amount }) => sum + amount, 0));
 
 export const netOf = ({ amount, rate }: Pick<Sale, "amount" | "rate">) =>
   cent(amount / (1 + rate / 100));
@@ -23,6 +21,25 @@ export const taxedAt = (sales: readonly Sale[]) => ({
     taux_tva: rate.toFixed(2),
   })),
 });
+
+/** The lines of an invoice that takes a deposit off, below its whole price. */
+export function linesLess(
+  sales: readonly Sale[],
+  deposit: Sale,
+  sold: { readonly what: string; readonly category: string },
+): readonly object[] {
+  const line = (description: string, accounting_category: string, montant_ht: number) => ({
+    description,
+    montant_ht,
+    taux_tva: deposit.rate.toFixed(2),
+    accounting_category,
+  });
+  const whole = netOf({ amount: sumOf(sales), rate: deposit.rate });
+  return [
+    line(sold.what, sold.category, whole),
+    line("Acompte versé", "acompte_fournisseur", -netOf(deposit)),
+  ];
+}
 
 /** The last day of its week, as tills are closed: the 7th, 14th, 21st or 28th. */
 export const endOfWeek = (day: Day): Day => {
@@ -51,22 +68,11 @@ interface Bought {
 
 type Paid = Payment["pays"];
 
-/** One part of what reaches the bank. */
-interface Moved {
-  /** The same for all that comes as one sum. */
-  readonly lot: string;
-  readonly day: Day;
-  readonly label: string;
-  readonly fee: number;
-  readonly pays: Paid;
-  readonly isCustomers?: true;
-}
-
 const dayMonth = (day: Day) => `${day.slice(8)}/${day.slice(5, 7)}`;
 
 /** Sells, and remembers what of it reaches the bank and when. */
 export class Desk {
-  private readonly moved: Moved[] = [];
+  readonly money: Money;
   readonly category: string;
   readonly what: string;
   private readonly isService: boolean;
@@ -77,6 +83,7 @@ export class Desk {
     private readonly company: Company,
     private readonly chance: Chance,
   ) {
+    this.money = new Money(company, chance);
     this.isService = trade.sells === "services";
     this.category = this.isService ? "prestation_services" : "vente_marchandises";
     this.what = trade.what;
@@ -144,36 +151,8 @@ export class Desk {
       paid,
       isFor: stay,
     } as const;
-    this.receive(day, party, [{ sale, amount: total }], "Acompte");
+    this.money.receive(day, party, [{ sale, amount: total }], "Acompte");
     return sale;
-  }
-
-  /** The lines of an invoice that takes a deposit off, below its whole price. */
-  linesLess(sales: readonly Sale[], deposit: Sale): readonly object[] {
-    const line = (description: string, accounting_category: string, montant_ht: number) => ({
-      description,
-      montant_ht,
-      taux_tva: deposit.rate.toFixed(2),
-      accounting_category,
-    });
-    const whole = netOf({ amount: sumOf(sales), rate: deposit.rate });
-    return [
-      line(this.what, this.category, whole),
-      line("Acompte versé", "acompte_fournisseur", -netOf(deposit)),
-    ];
-  }
-
-  /** From somebody whom the bank names. */
-  receive(day: Day, name: string, pays: Paid, motive?: string, isCustomers = true): void {
-    const { bank } = this.company;
-    this.moved.push({
-      lot: `${this.moved.length}`,
-      day,
-      label: bank.received({ day, name, chance: this.chance, ...(motive && { motive }) }),
-      fee: 0,
-      pays,
-      ...(isCustomers && { isCustomers }),
-    });
   }
 
   private move(way: Way, day: Day, pays: Paid, { service, own }: SourceKind, party: string): void {
@@ -181,17 +160,17 @@ export class Desk {
     const { chance } = this;
     if (way === "cash") return;
     if (way === "transfer") {
-      this.receive(day, party, pays);
+      this.money.receive(day, party, pays);
       return;
     }
     if (way === "cheque") {
       const label = bank.chequesPaidIn(chance);
-      this.moved.push({ lot: `${this.moved.length}`, day: addDays(day, 2), label, fee: 0, pays });
+      this.money.add({ day: addDays(day, 2), label, fee: 0, pays });
       return;
     }
     if (way === "insured") {
       const told = { day, name: "Mutuelle Ligeria", motive: "Tiers payant", chance };
-      this.moved.push({ lot: `insurer ${day}`, day, label: bank.received(told), fee: 0, pays });
+      this.money.add({ lot: `insurer ${day}`, day, label: bank.received(told), fee: 0, pays });
       return;
     }
     if (service) {
@@ -200,7 +179,7 @@ export class Desk {
       const paidOn = end.endsWith("28") ? end : addDays(end, 2);
       const label = bank.received({ day: paidOn, name: service, motive: "Payout", chance });
       const fee = sumOf(pays) * 0.0175;
-      this.moved.push({ lot: `${service} ${end}`, day: paidOn, label, fee, pays });
+      this.money.add({ lot: `${service} ${end}`, day: paidOn, label, fee, pays });
       return;
     }
     const others = this.trade.sources.findIndex((one) => one.own === own);
@@ -208,23 +187,10 @@ export class Desk {
     const isOnly = this.trade.sources.length === 1 && !this.hasOther();
     const number = isOnly ? "" : ` TPE 0${terminal}`;
     const label = `REMISE CB${number}${this.tellsDay || !isOnly ? ` DU ${dayMonth(day)}` : ""}`;
-    this.moved.push({ lot: `${terminal} ${day}`, day: addDays(day, 1), label, fee: 0, pays });
+    this.money.add({ lot: `${terminal} ${day}`, day: addDays(day, 1), label, fee: 0, pays });
   }
 
   private hasOther(): boolean {
     return this.trade.billed.some(({ ways }) => ways.includes("other terminal"));
-  }
-
-  payments(): readonly Payment[] {
-    return [...groupBy(this.moved, ({ lot }) => lot).values()]
-      .flatMap((own): readonly Payment[] => {
-        const [first] = own;
-        if (!first) return [];
-        const pays = own.flatMap((one) => one.pays);
-        const fee = cent(own.reduce((sum, one) => sum + one.fee, 0));
-        const { day, label, isCustomers = false } = first;
-        return [{ day, label, amount: cent(sumOf(pays) - fee), fee, pays, isCustomers }];
-      })
-      .toSorted((one, other) => one.day.localeCompare(other.day));
   }
 }

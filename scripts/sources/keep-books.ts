@@ -10,10 +10,18 @@ import {
   type TestBooks,
 } from "../../platform/accounting/testing/books";
 import { beginBooks } from "../movements/begin-books";
-import { sumOf } from "./desk";
 import { storyFrom } from "./story";
-import type { Payment, Story, TellingPaper } from "./told";
-import { answerTo, isTrue, type Known, type Open, partsOf, soldUntil, vatDue } from "./truth";
+import { type Payment, type Story, sumOf, type TellingPaper } from "./told";
+import {
+  answerTo,
+  isTrue,
+  type Known,
+  type Open,
+  owedBy,
+  partsOf,
+  soldUntil,
+  vatDue,
+} from "./truth";
 
 const iban = "FR7630006000011234567890189";
 const context = { reason: "Tenue courante des livres" };
@@ -33,6 +41,13 @@ export interface Held {
   readonly vat: number;
 }
 
+/** What somebody owes who pays later: as the books say, and in truth. */
+export interface Owed {
+  readonly party: string;
+  readonly told: number;
+  readonly truth: number;
+}
+
 export interface Asked {
   readonly code: string;
   readonly question: string;
@@ -48,6 +63,7 @@ export interface Kept {
   /** All that the books hold in the end, corrections too. */
   readonly end: Held;
   readonly should: readonly Held[];
+  readonly owed: readonly Owed[];
   readonly asked: readonly Asked[];
   /** Movements whose first proposal wasn't true, or that had none. */
   readonly byHand: readonly string[];
@@ -77,7 +93,7 @@ const patience = 80;
 
 export async function keepCompany(
   number: number,
-  { months = 3, isJudged = false } = {},
+  { months, isJudged = false }: { readonly months?: number; readonly isJudged?: boolean } = {},
 ): Promise<Kept> {
   const books = await openTestBooks(monthlyRegime.siren, { isJudged });
   try {
@@ -110,9 +126,10 @@ class Owner {
   private readonly known: Known = {
     papers: this.papers,
     payments: this.payments,
-    sourceOf: (id) => {
+    all: () => this.story.papers,
+    sourcesOf: (id) => {
       const name = this.thirdParties.get(id);
-      return this.story.sources.find(({ party }) => party === name);
+      return this.story.sources.filter(({ party }) => party === name);
     },
   };
 
@@ -124,7 +141,7 @@ class Owner {
     for (const month of company.months) {
       await this.tellChange(month);
       for (const paper of papers) {
-        if (paper.comes > addDays(endOfMonth(month), 5) || brought.has(paper)) continue;
+        if (paper.comes > addDays(endOfMonth(month), 6) || brought.has(paper)) continue;
         brought.add(paper);
         await this.bring(paper);
       }
@@ -151,9 +168,10 @@ class Owner {
         vat: await this.sum("^44571", isNoReturn),
       },
       should: ([0, 1] as const).map((way) => ({
-        sold: soldUntil(told, end),
-        vat: company.months.reduce((sum, month) => sum + vatDue(told, month)[way], 0),
+        sold: soldUntil(told, end, papers)[way],
+        vat: company.months.reduce((sum, month) => sum + vatDue(told, month, papers)[way], 0),
       })),
+      owed: await this.owed(),
       asked: this.asked,
       byHand: this.byHand,
       left: [...this.left.values()],
@@ -248,7 +266,7 @@ class Owner {
   /** Who was asked before knows where he said it, and that his new program counts otherwise. */
   private async tellChange(month: Day): Promise<void> {
     for (const { id, says } of this.toldSources.values()) {
-      const source = this.known.sourceOf(id);
+      const [source] = this.known.sourcesOf(id);
       if (source?.changed?.on !== month) continue;
       const counts_invoices = { which: source.habit, since: month, ...(says && { says }) };
       const params = { id, patch: { counts_invoices } };
@@ -342,7 +360,7 @@ class Owner {
         if (month === until) this.refused.set(month, String(prepared.message));
         continue;
       }
-      const due = vatDue([...this.papers.values()], month);
+      const due = vatDue([...this.papers.values()], month, this.story.papers);
       const vat = await this.vatOf(month);
       const remarks = prepared.to_check as readonly string[];
       this.declared.set(month, { vat, due, remarks });
@@ -355,10 +373,26 @@ class Owner {
   private async judge(month: Day): Promise<Month> {
     const declared = this.declared.get(month) ?? {
       vat: await this.vatOf(month),
-      due: vatDue([...this.papers.values()], month),
+      due: vatDue([...this.papers.values()], month, this.story.papers),
       remarks: [],
     };
     return { month, refused: this.refused.get(month), ...declared };
+  }
+
+  /** As the screens tell who owes. */
+  private async owed(): Promise<readonly Owed[]> {
+    const truth = owedBy([...this.papers.values()], this.story.payments);
+    const told = await this.books.rows<{ party: string; owed: number }>(
+      `SELECT third_party_name AS party,
+         sum(CASE direction WHEN 'CLIENT' THEN open_balance ELSE -open_balance END)::float8 AS owed
+       FROM v_owed WHERE third_party_name = ANY ($1) GROUP BY third_party_name`,
+      [[...truth.keys()]],
+    );
+    return [...truth].map(([party, owed]) => ({
+      party,
+      told: told.find((one) => one.party === party)?.owed ?? 0,
+      truth: owed,
+    }));
   }
 
   private vatOf(month: Day): Promise<number> {

@@ -19,6 +19,8 @@ const till: Source = {
   habit: "all",
   changed: { on: "2026-04-01", before: "none" },
 };
+const terminal: Source = { party: "Clients de passage", habit: "paid" };
+const shopOnline: Source = { party: "Clients de passage", habit: "paid" };
 const paper = (day: string, tells: readonly Sale[], source?: Source): TellingPaper => ({
   nature: "FACTURE_CLIENT",
   day,
@@ -30,20 +32,25 @@ const paper = (day: string, tells: readonly Sale[], source?: Source): TellingPap
 });
 
 const [glasses, frame, cord] = [sale("2026-03-02"), sale("2026-03-03"), sale("2026-04-03")];
+const papers = new Map([
+  ["invoice", paper("2026-03-02", [glasses])],
+  ["of April", paper("2026-04-03", [cord])],
+  ["of both", paper("2026-03-31", [glasses, frame])],
+  ["closing", paper("2026-03-07", [glasses], till)],
+  ["next closing", paper("2026-03-14", [frame], till)],
+  ["cards", paper("2026-03-31", [frame], terminal)],
+  ["orders", paper("2026-03-31", [sale("2026-03-05")], shopOnline)],
+]);
 const known: Known = {
-  papers: new Map([
-    ["invoice", paper("2026-03-02", [glasses])],
-    ["of April", paper("2026-04-03", [cord])],
-    ["of both", paper("2026-03-31", [glasses, frame])],
-    ["closing", paper("2026-03-07", [glasses], till)],
-    ["next closing", paper("2026-03-14", [frame], till)],
-  ]),
+  papers,
   payments: new Map(),
-  sourceOf: () => till,
+  all: () => [...papers.values()],
+  sourcesOf: () => [till],
 };
 const asked = (code: string, context: object, ...values: readonly string[]) =>
   ({
     code,
+    description: "",
     details: { context },
     resolution_schema: { choices: values.map((value) => ({ value, label: value })) },
   }) as unknown as Blocking;
@@ -71,6 +78,24 @@ test.each<[string, string, Blocking, object]>([
     asked("invoices_counted", {}, "all", "paid", "none"),
     { value: "all" },
   ],
+  [
+    "the till has the terminal’s sales, though not in the closing that is named",
+    "cards",
+    asked("sales_told_twice", { other_document_id: "closing" }, "same", "other"),
+    { value: "same" },
+  ],
+  [
+    "it has none of the shop on the net",
+    "orders",
+    asked("sales_told_twice", { other_document_id: "closing" }, "same", "other"),
+    { value: "other" },
+  ],
+  [
+    "deposits never reach it",
+    "invoice",
+    asked("deposits_counted", {}, "counted", "apart"),
+    { value: "apart" },
+  ],
 ])("a truthful answer: %s", (_, id, question, truth) => {
   expect(answerTo(id, question, known)).toEqual(truth);
 });
@@ -83,6 +108,9 @@ test("VAT is due once for what two papers tell, and for services when they are p
   const papers = [paper("2026-03-02", [glasses]), paper("2026-03-31", [glasses, frame], till)];
   expect(vatDue([...papers, paper("2026-03-20", [service])], "2026-03-01")).toEqual([40, 40]);
   expect(vatDue([paper("2026-03-20", [service])], "2026-04-01")).toEqual([20, 20]);
+  // A week's closing may be of the next month.
+  const week = paper("2026-04-04", [frame], till);
+  expect(vatDue([paper("2026-03-31", [frame], terminal)], "2026-03-01", [week])).toEqual([20, 0]);
   // A till that counts it on account may declare it at once.
   expect(vatDue([paper("2026-03-31", [service], till)], "2026-03-01")).toEqual([0, 20]);
 });

@@ -6,8 +6,19 @@ import { banks } from "../movements/banks";
 import { cent, Writer } from "../movements/papers";
 import type { Company } from "../movements/told";
 import { besideTill } from "./beside-till";
-import { Desk, endOfWeek, type Sold, sumOf, taxedAt, untaxedSum } from "./desk";
-import { type Habit, habitOn, type Sale, type Source, type Story, type TellingPaper } from "./told";
+import { Desk, endOfWeek, linesLess, type Sold, taxedAt, untaxedSum } from "./desk";
+import { firms, people } from "./parties";
+import { lastDay, Shop } from "./shop";
+import { kinds } from "./shops";
+import {
+  type Habit,
+  habitOn,
+  type Sale,
+  type Source,
+  type Story,
+  sumOf,
+  type TellingPaper,
+} from "./told";
 import {
   type Customers,
   isPaidThere,
@@ -16,22 +27,6 @@ import {
   trades,
   type Way,
 } from "./trades";
-
-const people = [
-  "Odile Ferrand",
-  "Rachid Mansour",
-  "Solène Guyot",
-  "Bruno Caillet",
-  "Dina Farès",
-  "Émile Jaouen",
-  "Fanny Ortega",
-  "Yann Priol",
-  "Corinne Delage",
-  "Samir Otmani",
-  "Aline Roussel",
-  "Victor Lemoine",
-] as const;
-const firms = ["Cabinet Orsel", "Agence Tramontane", "Studio Perle", "Librairie Sillage"] as const;
 
 /** What may come otherwise than usual. */
 type Special =
@@ -235,7 +230,7 @@ function invoiceFor(
       ...(isInCash && { settlement_channel: "company_cash_530" }),
       ...(told && !isInCash && { settlement_channel: "bank" }),
       ...(first?.way === "transfer" && { date_echeance: addDays(day, 30) }),
-      ...(deposit && { lignes_economiques: desk.linesLess(sales, deposit.sale) }),
+      ...(deposit && { lignes_economiques: linesLess(sales, deposit.sale, desk) }),
     },
   });
   return { ...paper, comes: day, tells: sales };
@@ -297,17 +292,10 @@ function addUp(
 
 const seedOf = (number: number) => number * 6007 + 17;
 
-/** What a company sells in its first months. The same number tells the same. */
-export function storyFrom(number: number, count = 3): Story {
-  const trade = trades[number % trades.length] ?? trades[0];
-  const chance = chanceFrom(seedOf(number));
-  const manner = mannerFrom(chance, trade);
+function companyFrom(chance: Chance, count: number): Company {
   const first: Day = `${lastYear}-0${chance.between(1, 7)}-01`;
-  const months = [
-    first,
-    ...Array.from({ length: count - 1 }, (_, index) => addMonths(first, index + 1)),
-  ] as const;
-  const company: Company = {
+  const others = Array.from({ length: count - 1 }, (_, index) => addMonths(first, index + 1));
+  return {
     name: "Atelier Lumen",
     manager: "Julie Perrot",
     isManagerSelfEmployed: false,
@@ -315,8 +303,48 @@ export function storyFrom(number: number, count = 3): Story {
     trade: "shop",
     balances: "none yet",
     bank: chance.oneOf(banks),
-    months,
+    months: [first, ...others],
   };
+}
+
+/**
+ * What a company sells in its first months. The same number tells the same; from 500 on, the last three digits are those
+ * of shops whose owners bring all papers that there are.
+ */
+export function storyFrom(number: number, count?: number): Story {
+  return number % 1000 < 500 ? tradeStory(number, count) : shopStory(number, count);
+}
+
+function shopStory(number: number, count?: number): Story {
+  const kind = kinds[number % kinds.length] ?? kinds[0];
+  const chance = chanceFrom(seedOf(number));
+  const company = companyFrom(chance, count ?? kind.months ?? 3);
+  const approvesEach = chance.happens(35);
+  const shop = new Shop(kind, company, chance);
+  kind.sell(shop);
+  const sources = shop.sources();
+  return {
+    number,
+    kind: kind.kind,
+    about: [
+      ...sources.map(({ name, closes }) => `${name} by the ${closes}`),
+      ...(approvesEach ? ["approves each paper"] : []),
+    ],
+    company,
+    sources,
+    papers: shop.papers(),
+    payments: shop.money.payments().filter(({ day }) => day <= lastDay(company)),
+    approvesEach,
+  };
+}
+
+function tradeStory(number: number, count = 3): Story {
+  const trade = trades[number % trades.length] ?? trades[0];
+  const chance = chanceFrom(seedOf(number));
+  const manner = mannerFrom(chance, trade);
+  const company = companyFrom(chance, count);
+  const { months } = company;
+  const [first] = months;
   const change = months[chance.between(1, count - 1)] ?? first;
   const sources = trade.sources.map((kind) => sourceFrom(kind, manner, change));
   const write = new Writer(company, chance);
@@ -354,7 +382,7 @@ export function storyFrom(number: number, count = 3): Story {
     company,
     sources,
     papers: papers.toSorted((one, other) => one.comes.localeCompare(other.comes)),
-    payments: desk.payments().filter(({ day }) => day <= end),
+    payments: desk.money.payments().filter(({ day }) => day <= end),
     approvesEach,
   };
 }

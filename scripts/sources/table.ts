@@ -3,7 +3,7 @@ import { inColumns } from "../lib/columns";
 import type { Asked, Kept, Month } from "./keep-books";
 
 const whoCounts =
-  /^(invoices_counted|sold_at_till|payment_counted|payout_billed|bills_listed|list_booked)$/;
+  /^(invoices_counted|deposits_counted|sales_told_twice|sold_at_till|payment_counted|payout_billed|bills_listed|list_booked)$/;
 const isOnWhoCounts = ({ code }: Asked) => whoCounts.test(code);
 
 /** To the euro. */
@@ -15,6 +15,8 @@ const isSilent = (month: Month) =>
 export const isRightInTheEnd = ({ end, should }: Kept) =>
   should.some(({ sold, vat }) => isNear(end.sold, sold) && isNear(end.vat, vat));
 
+const owesRight = ({ owed }: Kept) => owed.every(({ told, truth }) => isNear(told, truth));
+
 const heads = [
   "months",
   "VAT right %",
@@ -22,6 +24,7 @@ const heads = [
   "no return",
   "companies",
   "end right %",
+  "owed right %",
   "who counts",
   "most",
   "other asked",
@@ -38,6 +41,7 @@ function rowOf(kept: readonly Kept[]): readonly string[] {
   const asked = kept.map((one) => one.asked.filter(isOnWhoCounts).length);
   const all = kept.flatMap((one) => one.asked);
   const sum = asked.reduce((one, other) => one + other, 0);
+  const onAccount = kept.filter(({ owed }) => owed.length > 0);
   const each = (count: number) => `${Math.round((10 * count) / kept.length) / 10}`;
   const moved = kept.reduce((count, one) => count + one.moved, 0);
   const byHand = kept.reduce((count, one) => count + one.byHand.length, 0);
@@ -48,6 +52,7 @@ function rowOf(kept: readonly Kept[]): readonly string[] {
     `${months.filter(({ refused }) => refused !== undefined).length || ""}`,
     `${kept.length}`,
     percent(kept.filter(isRightInTheEnd).length, kept.length),
+    percent(onAccount.filter(owesRight).length, onAccount.length),
     each(sum),
     `${Math.max(...asked)}`,
     each(all.length - sum),
@@ -89,6 +94,9 @@ export function listOf(kept: readonly Kept[]): string {
         : [
             `  in the end: sold ${sum(one.end.sold)}, VAT ${sum(one.end.vat)} for ${one.should.map(({ sold, vat }) => `${sum(sold)} and ${sum(vat)}`).join(", or ")}`,
           ];
+      const owed = one.owed
+        .filter(({ told, truth }) => !isNear(told, truth))
+        .map(({ party, told, truth }) => `  owes    ${party} ${sum(told)} for ${sum(truth)}`);
       const asked = one.asked.map(
         ({ question, answer, isUntrue }) =>
           `  asked   ${question}\n          ${answer}${isUntrue ? "  (no answer was true)" : ""}`,
@@ -96,7 +104,7 @@ export function listOf(kept: readonly Kept[]): string {
       const unanswered = one.unanswered.map((question) => `  open    ${question}`);
       const byHand = one.byHand.map((movement) => `  by hand ${movement}`);
       const left = one.left.map((movement) => `  left    ${movement}`);
-      const wrong = [...months, ...sales];
+      const wrong = [...months, ...sales, ...owed];
       const all = [...wrong, ...left, ...asked, ...unanswered, ...byHand];
       if (wrong.length === 0 && asked.length + unanswered.length + left.length === 0) return [];
       return [

@@ -1,6 +1,10 @@
 import type { Day } from "../../platform/accounting/records/days";
+import { cent } from "../movements/papers";
 import type { Company, Paper } from "../movements/told";
 import type { Way } from "./trades";
+
+export const sumOf = (all: readonly { readonly amount: number }[]) =>
+  cent(all.reduce((sum, { amount }) => sum + amount, 0));
 
 /** Which of the invoices that its owner writes a source counts too. */
 export type Habit = "all" | "paid" | "none";
@@ -12,6 +16,10 @@ export interface Source {
   readonly habit: Habit;
   /** His program was another one before this day. */
   readonly changed?: { readonly on: Day; readonly before: Habit };
+  /** It has deposits on the day when they are paid. */
+  readonly countsDeposits?: true;
+  /** Its customers paid there, and come with a booking. */
+  readonly isPlatform?: true;
 }
 
 export const habitOn = ({ habit, changed }: Source, day: Day): Habit =>
@@ -48,6 +56,8 @@ export interface Payment {
   /** Kept by who sent it. */
   readonly fee: number;
   readonly pays: readonly { readonly sale: Sale; readonly amount: number }[];
+  /** More than was left: paid again by mistake, or printed as cash. */
+  readonly isTooMuch?: true;
   /** It came from one customer, and not from a card service or an insurer. */
   readonly isCustomers: boolean;
 }

@@ -1,16 +1,19 @@
 import type { ProposedItem } from "../../platform/accounting/proposals/items";
 import type { Blocking } from "../../platform/accounting/records/blockings";
 import { type Day, daysBetween, endOfMonth } from "../../platform/accounting/records/days";
-import { cent } from "../movements/papers";
+import { groupBy } from "../../platform/accounting/records/group";
+import { cent, partyOf } from "../movements/papers";
 import { netOf } from "./desk";
-import { habitOn, type Payment, type Sale, type Source, type TellingPaper } from "./told";
+import { habitOn, type Payment, type Sale, type Source, sumOf, type TellingPaper } from "./told";
 import { isPaidThere } from "./trades";
 
-/** What the books call by ids. */
+/** What the books call by ids, and what only the owner knows. */
 export interface Known {
   readonly papers: ReadonlyMap<string, TellingPaper>;
   readonly payments: ReadonlyMap<string, Payment>;
-  sourceOf(thirdParty: string): Source | undefined;
+  /** Also those that are still to come. */
+  all(): readonly TellingPaper[];
+  sourcesOf(thirdParty: string): readonly Source[];
 }
 
 const vatOf = (sale: Pick<Sale, "amount" | "rate">) => cent(sale.amount - netOf(sale));
@@ -20,31 +23,75 @@ const isIn = (day: Day, month: Day) => day >= month && day <= endOfMonth(month);
 const soldIn = (papers: readonly TellingPaper[]) =>
   [...new Set(papers.flatMap(({ tells }) => tells))].filter(({ isVoid }) => !isVoid);
 
-/**
- * VAT on the sales of a month, as far as these papers tell of them: of goods it is due when they are sold, of services
- * when they are paid. What a till counts on account may be taken either way.
- */
-export function vatDue(papers: readonly TellingPaper[], month: Day): readonly [number, number] {
-  const added = new Set(papers.flatMap(({ source, tells }) => (source ? tells : [])));
-  const sumFor = (isWhenSold: (sale: Sale) => boolean) =>
-    cent(
-      soldIn(papers).reduce((sum, sale) => {
-        if (isWhenSold(sale)) return sum + (isIn(sale.day, month) ? vatOf(sale) : 0);
-        const paid = sale.paid.filter(({ day }) => isIn(day, month));
-        return sum + paid.reduce((own, { amount }) => own + vatOf({ ...sale, amount }), 0);
-      }, 0),
-    );
-  return [sumFor(({ isService }) => !isService), sumFor((one) => !one.isService || added.has(one))];
+/** The day for which the last paper that adds it up counts a sale: a week's closing may be of the next month. */
+function dayTold(sale: Sale, all: readonly TellingPaper[]): Day {
+  const telling = all.filter(({ source, tells }) => source && tells.includes(sale));
+  const last =
+    telling
+      .map(({ day }) => day)
+      .toSorted()
+      .at(-1) ?? sale.day;
+  return last > endOfMonth(sale.day) ? last : sale.day;
 }
 
-/** Without VAT. What was paid ahead is sold with what it was paid for. */
-export const soldUntil = (papers: readonly TellingPaper[], end: Day): number =>
-  cent(
-    soldIn(papers).reduce(
-      (sum, sale) => sum + ((sale.isFor ?? sale.day) <= end ? netOf(sale) : 0),
-      0,
+/**
+ * VAT on the sales of a month, as far as these papers tell of them: of goods it is due when they are sold, of services
+ * when they are paid. What a till or a list counts may be taken for its day instead.
+ */
+export function vatDue(
+  papers: readonly TellingPaper[],
+  month: Day,
+  all = papers,
+): readonly [number, number] {
+  const added = new Set(papers.flatMap(({ source, tells }) => (source ? tells : [])));
+  const sold = soldIn(papers);
+  const whenPaid = (sale: Sale) => {
+    const paid = sale.paid.filter(({ day }) => isIn(day, month));
+    return paid.reduce((own, { amount }) => own + vatOf({ ...sale, amount }), 0);
+  };
+  const on = (day: Day, sale: Sale) => (isIn(day, month) ? vatOf(sale) : 0);
+  const add = (vat: (sale: Sale) => number) => cent(sold.reduce((sum, sale) => sum + vat(sale), 0));
+  return [
+    add((sale) => (sale.isService ? whenPaid(sale) : on(sale.day, sale))),
+    add((sale) =>
+      sale.isFor || (sale.isService && !added.has(sale))
+        ? whenPaid(sale)
+        : on(dayTold(sale, all), sale),
     ),
+  ];
+}
+
+/** Without VAT. What was paid ahead is sold with what it was paid for, and what a list counts when it was paid with it. */
+export function soldUntil(
+  papers: readonly TellingPaper[],
+  end: Day,
+  all = papers,
+): readonly [number, number] {
+  const sumUntil = (dayOf: (sale: Sale) => Day) =>
+    cent(soldIn(papers).reduce((sum, sale) => sum + (dayOf(sale) <= end ? netOf(sale) : 0), 0));
+  return [
+    sumUntil(({ isFor, day }) => isFor ?? day),
+    sumUntil((sale) => sale.isFor ?? dayTold(sale, all)),
+  ];
+}
+
+/** What those still owe who always pay later, less what they paid too much. */
+export function owedBy(
+  papers: readonly TellingPaper[],
+  payments: readonly Payment[],
+): ReadonlyMap<string, number> {
+  const invoices = groupBy(
+    papers.filter(({ source }) => !source),
+    partyOf,
   );
+  const owed = [...invoices].flatMap(([party, own]): readonly [string, number][] => {
+    if (!own.every(({ data }) => data.date_echeance)) return [];
+    const sales = new Set(own.flatMap(({ tells }) => tells));
+    const paid = payments.flatMap(({ pays }) => pays.filter(({ sale }) => sales.has(sale)));
+    return [[party, cent(sumOf([...sales]) - sumOf(paid))]];
+  });
+  return new Map(owed);
+}
 
 export interface Truth {
   readonly value: string;
@@ -58,7 +105,6 @@ type Choices = readonly { readonly value: string; readonly label: string }[];
 function shared(own: readonly Sale[], others: readonly Sale[]) {
   const theirs = new Set(others);
   const both = own.filter((sale) => theirs.has(sale));
-  const sumOf = (all: readonly Sale[]) => all.reduce((sum, { amount }) => sum + amount, 0);
   return {
     isNone: both.length === 0,
     isAll: both.length === own.length,
@@ -75,6 +121,32 @@ function same(own: readonly Sale[], others: readonly Sale[], yes: string, no = "
   return { value: found.isMost ? yes : no, isUntrue: true };
 }
 
+/** Whether two programs tell the same sales, whichever of their papers are there. */
+function tellTheSame(one: Source, other: Source, { all }: Known): boolean {
+  const toldBy = (source: Source) =>
+    new Set(all().flatMap((paper) => (paper.source === source ? paper.tells : [])));
+  const [own, theirs] = [toldBy(one), toldBy(other)];
+  const both = [...own].filter((sale) => theirs.has(sale));
+  return both.length * 2 > Math.min(own.size, theirs.size);
+}
+
+/** What a question is about, as its reader sees it: the papers that it names, and whose they are. */
+function subjectOf(asked: Blocking, known: Known) {
+  const context = asked.details?.context ?? {};
+  const ids = [
+    ...[context.listed_document_ids ?? []].flat(),
+    ...[context.other_document_id ?? []].flat(),
+    ...(asked.about ?? []),
+  ];
+  const papers = [...new Set(ids)].flatMap((one) => known.papers.get(String(one)) ?? []);
+  const quoted = [...known.papers.values()].filter(({ data }) =>
+    asked.description.includes(`«\u00a0${data.numero_facture}\u00a0»`),
+  );
+  const ofParty = known.sourcesOf(String(context.source_id));
+  const sources = [...papers, ...quoted].flatMap(({ source }) => source ?? []);
+  return { papers, sources: ofParty.length === 1 ? ofParty : [...new Set(sources)] };
+}
+
 /** What somebody answers who knows his company, whichever answer stands first; nothing where it isn't his to tell. */
 export function answerTo(id: string, asked: Blocking, known: Known): Truth | undefined {
   const paper = known.papers.get(id);
@@ -82,23 +154,29 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
   if (!paper || choices.length === 0) return undefined;
   const context = asked.details?.context ?? {};
   const has = (value: string) => choices.some((one) => one.value === value);
-  const named = [
-    ...[context.listed_document_ids ?? []].flat(),
-    ...[context.other_document_id ?? []].flat(),
-    ...(asked.about ?? []),
-  ];
-  const others = [...new Set(named)].flatMap((one) => known.papers.get(String(one)) ?? []);
+  const { papers: others, sources } = subjectOf(asked, known);
   const theirs = [...new Set(others.flatMap(({ tells }) => tells))];
   // What was paid ahead was sold before, and no till has it.
   const atOnce = paper.tells.filter(({ isFor }) => !isFor);
   const own = atOnce.length > 0 ? atOnce : paper.tells;
   const told = (ids: unknown) =>
     [ids ?? []].flat().flatMap((one) => known.papers.get(String(one))?.tells ?? []);
+  const [source] = sources;
+  // Of two programs' papers he tells by what they count, and not by the one that is named.
+  const other = sources.find((one) => one !== paper.source);
+  const isSame = paper.source && other && tellTheSame(paper.source, other, known);
   switch (asked.code as string) {
     case "invoices_counted": {
-      const source = known.sourceOf(String(context.source_id));
-      return source && { value: habitOn(source, paper.day) };
+      const value = source && habitOn(source, paper.day);
+      const label = choices.find((one) => one.value === value)?.label ?? "";
+      // Who paid through a platform paid neither there nor by card.
+      const isUntrue = source?.isPlatform && /sur place|par carte/.test(label);
+      return value && { value, ...(isUntrue && { isUntrue }) };
     }
+    case "deposits_counted":
+      return source && { value: source.countsDeposits ? "counted" : "apart" };
+    case "sales_told_twice":
+      return isSame === undefined ? undefined : { value: isSame ? "same" : "other" };
     case "sold_at_till":
       // It may ask how the invoice was paid, and not whether that very paper has it.
       return /ne dit pas comment/.test(asked.description)
@@ -124,6 +202,10 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
         const isPaid = paid.some(({ sale }) => own.includes(sale));
         if (has("same") && shared(own, theirs).isAll) return { value: "same" };
         return { value: isPaid ? "paid" : "keep" };
+      }
+      if (isSame !== undefined) {
+        const yes = has("same") ? "same" : "reject";
+        return { value: isSame ? yes : "keep" };
       }
       const isForRest = choices.some(({ value, label }) => value === "same" && /reste/.test(label));
       return isForRest ? same(theirs, own, "same") : same(own, theirs, "same");
@@ -225,7 +307,7 @@ export interface Open {
  * service sends pays what adds it up. Nothing where no piece takes it.
  */
 export function partsOf(
-  { pays, isCustomers }: Payment,
+  { pays, isCustomers, isTooMuch }: Payment,
   open: readonly Open[],
   { papers }: Known,
 ): readonly { readonly id: string; readonly amount: number }[] | undefined {
@@ -247,7 +329,9 @@ export function partsOf(
       taken.set(id, cent((taken.get(id) ?? 0) + part));
       rest = cent(rest - part);
     }
-    if (rest > 0.05) return undefined;
+    const [first] = telling[0] ?? [];
+    if (rest > 0.05 && !(isTooMuch && first)) return undefined;
+    if (rest > 0 && first && isTooMuch) taken.set(first, cent((taken.get(first) ?? 0) + rest));
   }
   return [...taken].map(([id, amount]) => ({ id, amount }));
 }
