@@ -199,6 +199,12 @@ test.each<[string, number, Partial<PayablePiece>, readonly string[]]>([
   ["VIR PAPETERIES HORN F 701", 600, {}, ["own"]],
   ["VIR PAPETERIES HORN", 600, {}, ["own"]],
   ["VIR PAPETERIES HORN FA 2026-118", -600, {}, ["balances all", "own"]],
+  // Who takes the money himself takes no part of a bill, nor more than it.
+  ["PRLV PAPETERIES HORN", -600, { open: 730 }, ["balances all", "own"]],
+  ["PRLV PAPETERIES HORN", -600, { open: 40 }, ["balances all", "own"]],
+  ["PRLV PAPETERIES HORN", -600, {}, ["own"]],
+  ["PRLV PAPETERIES HORN 1/3", -600, { open: 1800 }, ["own"]],
+  ["PRLV PAPETERIES HORN", -600, { open: 3000, category: "energie" }, ["own"]],
   // All that was owed.
   ["VIR PAPETERIES HORN", 9000, { date: "2026-03-31", open: 9000 }, ["balances all", "own"]],
 ])(

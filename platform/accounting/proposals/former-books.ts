@@ -15,6 +15,7 @@ import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import type { PaidOut } from "./paid-out";
 import { type Proposal, pieceLine, wholeLine } from "./proposal";
+import { isPartTaken } from "./unlikely-pieces";
 
 /** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
 const rests = ["valeurs_encaissement", "avant_reprise"];
@@ -81,7 +82,12 @@ export function proposeFormer(likely: Likely, paidOut: PaidOut): Former | undefi
 function proposeOneOfAll(weeks: FirstWeeks): Former | undefined {
   const { movement, moved, payable, begun } = weeks;
   const all = payable.find((piece) => isOfAll(piece) && piece.open >= moved);
-  const isLater = payable.some((piece) => piece.isNamed && isAfterFormer(piece, weeks));
+  /** Who takes the money himself takes all of a bill, and none of his is just that. */
+  const isOtherDebit = ({ nature }: PayablePiece) =>
+    isDirectDebit(movement.label) && nature === "FACTURE_FOURNISSEUR";
+  const isLater = payable.some(
+    (piece) => piece.isNamed && (isOtherDebit(piece) || isAfterFormer(piece, weeks)),
+  );
   if (!all || !isLater || placeOfDebt(weeks) !== "first") return undefined;
   return {
     place: "first",
@@ -201,6 +207,7 @@ function isOwed(likely: Likely) {
       (isIn || piece.isWritten || isBilledLater(piece)) &&
       !isAfterFormer(piece, likely) &&
       !isOfAll(piece) &&
+      !isPartTaken(piece, likely) &&
       (piece.isExact || (!isIn && piece.isNamed && (piece.is_foreign || piece.open > moved))),
   );
 }
