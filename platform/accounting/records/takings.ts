@@ -73,6 +73,8 @@ export const paysOutInvoices = (label: string, payer: Payer): boolean =>
 export type ToldMeans = Readonly<Record<Exclude<Means, "insurer">, number | null>> & {
   /** No closing prints it: it is what the others leave. */
   readonly insurer?: null;
+  /** "En compte", to be billed. */
+  readonly later?: number | null;
   readonly payouts: readonly (Pick<Payer, "means"> & {
     readonly label: string;
     readonly amount: number;

@@ -162,6 +162,19 @@ test("insurers pay what patients didn't pay by card or cheque, and take nothing 
   expect(seen("REMISE CB 88070", 1770, paid)).toBe(1210);
 });
 
+test.each([
+  ["REMISE CB 0412", [], 900],
+  ["REMISE CB 0412", [{ label: "VIR DURAND SAS", amount: 396 }], 900],
+  ["VIR DURAND SAS", [], 1296],
+])(
+  "what a till sold on account isn't paid out with its cards: %s after %j",
+  (label, payouts, open) => {
+    const came = payouts.reduce((sum, { amount }) => sum + amount, 0);
+    const means = { card: null, vouchers: null, cheque: null, later: 396, payouts };
+    expect(toEuros(forPayer(label, { open: toCents(1296 - came), means }).open)).toBe(open);
+  },
+);
+
 test("a wallet pays what neither cards nor a customer's own transfer paid of a web shop", () => {
   const payouts = [
     { label: "VIR PAYLIA PAYMENTS", amount: 1475.25 },

@@ -1,5 +1,6 @@
 import {
   isNamedBy,
+  isOfService,
   isOfTerminal,
   type Means,
   meansOf,
@@ -52,10 +53,17 @@ export function forPayer<One extends Asked>(
   const cameBy = (one: Means) => sumPaid(paidBy(one));
   const left = (one: Means) => Math.max(0, subtract(toCents(told[one] ?? 0), cameBy(one))) as Cents;
   const others = allMeans.filter((one) => one !== means);
+  const isOfCards = (payer: string) => isOfTerminal(payer) || isOfService(payer);
+  const transferred = sumPaid(paidBy("card").filter((one) => !isOfCards(one.label)));
+  /** Who bought "en compte" pays it himself. */
+  const onAccount =
+    means === "card" && isOfCards(label)
+      ? (Math.max(0, subtract(toCents(told.later ?? 0), transferred)) as Cents)
+      : noCents;
   // What isn't printed is what the others leave.
   const own =
     (told[means] ?? null) === null
-      ? subtract(open, add(...others.map(left)))
+      ? subtract(open, add(onAccount, ...others.map(left)))
       : (besideWallet({ label, means, open }, told, payouts) ?? left(means));
   const isOpen = { card: null, vouchers: null, cheque: null, payouts };
   return { ...closing, open: Math.max(0, Math.min(open, own)) as Cents, means: isOpen };
