@@ -232,7 +232,7 @@ test("who buys in a web shop by transfer pays the month in which he orders, not 
 });
 
 test.each([
-  ["VIR SGC VANNES GOLFE BORD 118", 961.25, null, ["late", "early"]],
+  ["VIR SGC VANNES GOLFE BORD 118", 961.25, null, ["early", "late"]],
   ["VIR DDFIP DU MORBIHAN MANDAT 2231", 642.8, null, ["early"]],
   // Nearly the late one's amount.
   ["REMISE CB 30/10", 317.26, "takings", ["week"]],

@@ -93,9 +93,11 @@ function ofNobody(likely: Likely): Together | undefined {
   }
   // A supplier's credit note is mostly taken off his next bill.
   const isRefund = ({ nature }: LikelyPiece) => nature === "AVOIR_FOURNISSEUR";
-  const own = payable
-    .filter(wasThere)
-    .toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other)));
+  // Public funds pay after weeks, what waits the longest first.
+  const there = isOfTreasury(label)
+    ? payable.filter(({ isBefore }) => isBefore).toSorted(byDate)
+    : payable.filter(wasThere);
+  const own = there.toSorted((one, other) => Number(isRefund(one)) - Number(isRefund(other)));
   const least = collectedCount(label);
   const found = oldestOf(lessCredits(own, likely, least) ?? [], own);
   if (found.length < 2) return undefined;

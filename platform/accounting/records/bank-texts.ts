@@ -103,9 +103,12 @@ export function collectedCount(label: string): number | undefined {
   return Number(after ?? before) || undefined;
 }
 
-/** Schools, towns and hospitals have a public accountant, who pays for them all: banks often name him alone. */
+/**
+ * Schools, towns and hospitals have a public accountant, who pays for them all, and trainings a public fund: banks often
+ * name these alone.
+ */
 export const isOfTreasury = (label: string) =>
-  says(label, /\b(d[dr]fip|sgc|paierie|(?<!\bde )tresorerie)\b/);
+  says(label, /\b(d[dr]fip|sgc|paierie|(?<!\bde )tresorerie|caisse des depots|cdc)\b/);
 
 /** "PAIEMENT CB 1203 PARIS LE PETIT ZINC", "CARTE 12/03 AMAZON.FR": bought with the company's own card. */
 export const isByCard = (label: string) =>
