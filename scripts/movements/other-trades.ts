@@ -44,7 +44,7 @@ const partsOf = (sales: readonly Sale[]) =>
   );
 
 /** What a terminal took on one day, in one sum. */
-function byTerminal(kind: Kind, label: (day: Day) => string, sales: readonly Sale[]) {
+export function byTerminal(kind: Kind, label: (day: Day) => string, sales: readonly Sale[]) {
   return [...groupBy(sales, ({ day }) => day)].map(
     ([day, own]): Movement => ({
       kind,

@@ -6,6 +6,7 @@ import { chanceFrom } from "../company/chance";
 import { byDeliveries } from "./by-deliveries";
 import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
+import { taughtInPackages } from "./driving-school";
 import { funding } from "./funding";
 import { leftAsSurety } from "./left-as-surety";
 import { otherTrades } from "./other-trades";
@@ -60,6 +61,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...paidForASeason,
   ...otherTrades,
   ...byDeliveries,
+  ...taughtInPackages,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

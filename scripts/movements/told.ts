@@ -74,6 +74,7 @@ export type Kind =
   | "Subscriptions by card"
   | "Debits by days"
   | "Debits by invoice"
+  | "Packages paid in parts"
   | "Debts of before"
   | "Its piece isn't there";
 

@@ -172,7 +172,7 @@ export const documentSchemas = {
     description: {
       ...text,
       description:
-        "A customer's invoice that says it was paid says so here too, with the day and the service that took the money: « payée par carte le 08/09 (…) ».",
+        "A customer's invoice that says it was paid says so here too, with the day and the service that took the money: « payée par carte le 08/09 (…) ». One that is paid in parts tells each with its day: « 490,00 € le 08/01, 400,00 € le 09/02 ».",
     },
     numero_facture: {
       ...must(text),

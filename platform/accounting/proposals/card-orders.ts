@@ -41,7 +41,7 @@ export function proposeOrders(likely: Likely): readonly Proposal[] {
 
 function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Proposal[] {
   const { movement, movements, open, payer, isTakings } = likely;
-  const { label, amount } = movement;
+  const { label, amount, operation_date: date } = movement;
   // Who paid out invoices before pays out no less than who pays out a till.
   const isKnown = isTakings || paysOutInvoices(label, payer);
   // He paid whole ones: what he keeps is billed.
@@ -60,10 +60,13 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
     (one) => one.nature === "AVOIR_CLIENT" && one.sign < 0 && one.isBefore && one.apart <= 31,
   );
   const sold = add(toCents(amount), total(credits.map((one) => one.open)));
+  /** "REMISE CB DU 04/09" pays none of the next day. */
+  const until = (date && isOfTerminal(label) && dayIn(label, date)) || date;
   const waiting = sales
     // One that is larger waits for somebody else's payment, and the next ones were paid before.
     .filter((one) => toCents(one.open) * (1 - most) - OF_EACH <= sold)
-    .filter((one) => one.isBefore && !one.isNamed && !isPaidOtherwise(one) && !isHeldBack(one))
+    .filter((one) => one.isBefore && (one.date ?? "") <= (until ?? ""))
+    .filter((one) => !one.isNamed && !isPaidOtherwise(one) && !isHeldBack(one))
     .toSorted((one, other) => (one.date ?? "").localeCompare(other.date ?? ""));
   /** Between them one may wait for a transfer. */
   const paidByCard = waiting.filter(({ says }) => saysPaidByCard(says ?? ""));

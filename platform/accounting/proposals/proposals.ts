@@ -13,6 +13,7 @@ import { paidPieces } from "./paid-pieces";
 import type { Proposal } from "./proposal";
 import { proposeReturned } from "./returned-payments";
 import { proposeTogether } from "./several-pieces";
+import { proposeToldParts } from "./told-parts";
 import { proposeTransfers } from "./transfers";
 import { proposeCategories } from "./without-piece";
 
@@ -20,10 +21,12 @@ import { proposeCategories } from "./without-piece";
 export function proposalsFor(known: Known, movement: Movement): readonly Proposal[] {
   const likely = likelyFor(known, movement);
   const together = [...proposeFactored(likely), ...proposeTogether(likely)];
+  const toldParts = proposeToldParts(likely);
   const netClosing = proposeNetClosing(likely);
   const paidOut = proposePaidOut(likely, together);
   const former = proposeFormer(likely, paidOut);
   const others = [
+    ...toldParts,
     ...together,
     ...netClosing.sure,
     ...netClosing.doubtful,
@@ -40,6 +43,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...open.byDeposit,
     ...open.byBoth,
     ...proposeCounted(likely),
+    ...toldParts,
     ...open.byText,
     ...likely.instalments,
     ...together,
