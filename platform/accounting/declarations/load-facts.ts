@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
+import { loadCarriedAccruals } from "../manual-entries/carried-accruals";
 import { answerSql } from "../pieces/answers";
 import { loadPieces } from "../pieces/load";
 import { findLateVat } from "../reconciliation/vat-penalties";
@@ -213,6 +214,9 @@ export async function loadFacts(
       imports_under_way: code === "CA3" && (await hasImportsUnderWay(tx, period_id)),
       late_vat: code === "CA12" ? await findLateVat(tx, "period.id", period_id) : [],
       charged_equipment: isAnnualReturn ? await chargedEquipment(tx, period_id, end_date) : [],
+      carried: isAnnualReturn
+        ? (await loadCarriedAccruals(tx)).filter(({ exercise_id }) => exercise_id === period_id)
+        : [],
       later_credit_notes: isAnnualReturn ? await laterCreditNotes(tx, period_id) : 0,
       billed_anew_later: isAnnualReturn ? await billedAnewLater(tx, period_id) : 0,
       sales_across: isAnnualReturn ? await salesAcross(tx, period_id) : undefined,

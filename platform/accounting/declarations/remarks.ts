@@ -1,4 +1,5 @@
 import { formatDay } from "../records/days";
+import { toEuros, total } from "../records/money";
 import {
   asksExemptDividends,
   asksHoldings,
@@ -157,6 +158,19 @@ function chargedMachines({ charged_equipment: charged }: ReturnFacts): Remark {
   );
 }
 
+/** A bill that a former accountant awaited counts twice, and what was paid ahead doesn't count at all. */
+function notTakenBack({ carried, income_category }: ReturnFacts): Remark {
+  const told = carried.map(
+    ({ account, held }) =>
+      `${euros(Math.abs(toEuros(total(held.map(({ amount }) => amount)))))} sur le compte ${account}`,
+  );
+  return (
+    told.length > 0 &&
+    income_category !== "BNC" &&
+    `L’exercice précédent a laissé ${new Intl.ListFormat("fr").format(told)}, et rien ne le reprend\u00a0: le résultat en est faussé, sauf si cela concerne une autre année. Voyez «\u00a0Reprendre les régularisations de l’exercice précédent\u00a0», dans «\u00a0À faire\u00a0», avant de déposer.`
+  );
+}
+
 /** What belongs to the year though its papers came later, or never will. */
 function yearEnd(facts: ReturnFacts): Remark[] {
   const { cells, later_credit_notes, billed_anew_later, sales_across: across } = facts;
@@ -173,6 +187,7 @@ function yearEnd(facts: ReturnFacts): Remark[] {
       ? ` (des avoirs de ${euros(later_credit_notes)} hors taxes datent des trois mois suivants)`
       : "";
   return [
+    notTakenBack(facts),
     facts.lacks_first_stock &&
       "Le stock que vous aviez déjà le premier jour de l’exercice manque, et le bénéfice est trop élevé d’autant\u00a0: saisissez-le par une opération diverse «\u00a0Stock du premier jour\u00a0».",
     across !== undefined &&

@@ -1,3 +1,4 @@
+import type { CarriedAccrual } from "../manual-entries/proposed-entries";
 import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
 import type { Day } from "../records/days";
@@ -139,6 +140,8 @@ export interface ReturnFacts {
   readonly charged_equipment: readonly ChargedEquipment[];
   /** Somebody told what was left on the last day. */
   readonly stock_counted: boolean;
+  /** Of annual returns: what the year before set aside for this one, and nothing takes back. */
+  readonly carried: readonly CarriedAccrual[];
   /** Of annual returns in the first year after the micro regime. */
   readonly sales_across: SalesAcross | undefined;
   /** Sales of the period that were taken back and billed anew after it, without VAT; less what 418 holds for them. */

@@ -396,6 +396,13 @@ export interface CarriedAccrual {
   readonly vat: Balances[number] | null;
 }
 
+/** What the year before set aside on these accounts can have been one thing alone. */
+const chargeOf = Object.entries({
+  [accounts.accruedInterest]: accounts.interest,
+  4282: accounts.wages,
+  4382: accounts.socialCharges,
+});
+
 /**
  * Takes accruals of the year before back, on the day that brought them. Where nothing tells what they were taken
  * from, its account is left open, but for the VAT in them.
@@ -422,7 +429,10 @@ export function reversalEntry(carried: readonly CarriedAccrual[]): ProposedEntry
       return linesOf([
         ...own,
         { account: vat?.account ?? "", amount: back },
-        { account: "", amount: subtract(missing, back) },
+        {
+          account: chargeOf.find(([accrued]) => account.startsWith(accrued))?.[1] ?? "",
+          amount: subtract(missing, back),
+        },
       ]);
     }),
   };

@@ -280,8 +280,8 @@ function reversals({ exercise, facts }: Year): Operation[] {
 }
 
 /** No paper of the exercise tells all of it. */
-export const changesResult = (balances: Year["balances"]) =>
-  `ce qui change encore le résultat\u00a0: les charges payées d’avance, les factures à recevoir ou à établir, ${owesHolidays(balances) ? "les congés dus aux salariés, " : ""}ce qui est déjà facturé pour l’exercice suivant, sans la TVA que vous déclarez.`;
+export const changesResult = ({ exercise, facts, balances }: Omit<Year, "ended" | "written">) =>
+  `ce qui change encore le résultat\u00a0: ${facts.carried.some(({ exercise_id }) => exercise_id === exercise.id) ? "la reprise des régularisations de l’exercice précédent, " : ""}les charges payées d’avance, les factures à recevoir ou à établir, ${owesHolidays(balances) ? "les congés dus aux salariés, " : ""}ce qui est déjà facturé pour l’exercice suivant, sans la TVA que vous déclarez.`;
 
 /** Dividends that the company received, while nobody has told how much of them is exempt. */
 function untoldDividends(
@@ -344,7 +344,7 @@ function corporateTax(year: Year): Operation[] {
           : `L’exercice montre ${made} de ${sizeOf(profit)} avant impôt${changed ? `, et non plus ${formatAmount(toCents(taxed))}` : ""}.`,
         ...(dividends ? [dividends.text] : []),
       ].join(" "),
-      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year.balances)}${late.text}`}`,
+      impact: `L’impôt est une charge de l’exercice, et figure dans sa déclaration de résultat.${told ? "" : ` Saisissez avant lui ${changesResult(year)}${late.text}`}`,
       dueDate: exercise.due_date,
       waitsFor: (other) => comesBefore(other, "tax", exercise),
       ...(!told && {

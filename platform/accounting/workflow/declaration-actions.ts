@@ -154,7 +154,7 @@ function entriesBefore(
   const balances = facts.balances.filter(({ exercise_id }) => exercise_id === period.id);
   const late = billedLate(period, facts);
   return {
-    impact: `Saisissez avant elle ${changesResult(balances)}${late.text}`,
+    impact: `Saisissez avant elle ${changesResult({ exercise: period, facts, balances })}${late.text}`,
     entryChoices: entriesToComplete(period.end_date, balances, late.parts),
   };
 }

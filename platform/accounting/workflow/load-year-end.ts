@@ -1,9 +1,9 @@
 import type { Reader } from "../core/database";
 import { tellsExemptDividends } from "../declarations/subsidiary-dividends";
 import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
+import { loadCarriedAccruals } from "../manual-entries/carried-accruals";
 import { latestBill, type TimedBill } from "../manual-entries/prepaid-charges";
 import type { TaxNoticeFacts } from "../pieces/facts";
-import { loadCarriedAccruals } from "./carried-accruals";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";
 
 type YearEnd = Pick<

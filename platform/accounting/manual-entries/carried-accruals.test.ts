@@ -149,8 +149,13 @@ test.each([
   },
 );
 
-test("of accruals in opening balances the plan knows the third party, and leaves the charge open", async () => {
-  const { year, write, asked, entriesOf, done } = await openYears();
+test("of accruals in opening balances the plan knows the third party, and leaves a charge open that can be another one", async () => {
+  const { year, write, asked, entriesOf, done, periodOf, approveAll } = await openYears();
+  const remarks = async () => {
+    await approveAll();
+    const told = { period_id: await periodOf(Number(year)), form_code: "LIASSE_RSI" };
+    return String((await done("fiscal_action", "PREPARE", told)).to_check);
+  };
   await write({
     type_od: "soldes_depart",
     date_piece: `${year}-01-01`,
@@ -158,18 +163,25 @@ test("of accruals in opening balances the plan knows the third party, and leaves
     lignes: [
       { compte: "512", debit: 1000 },
       { compte: "408", libelle: "Énergie du Rhône", credit: 90 },
-      { compte: "101", credit: 910 },
+      { compte: "4282", credit: 300 },
+      { compte: "101", credit: 610 },
     ],
   });
+  expect(await remarks()).toMatch(/90.€ sur le compte 408 et 300.€ sur le compte 4282/);
   const entry = (await asked(Number(year)))?.entry;
   expect(moved(entry)).toEqual([
     ["408", 90],
     ["", -90],
+    ["4282", 300],
+    ["641", -300],
   ]);
   const lignes = entry?.lignes?.map((line) => ({ ...line, compte: line.compte || "6061" }));
   const { id } = await done("od_manual_action", "CREATE", { ...entry, lignes });
-  expect(await entriesOf(String(id))).toMatchObject([{ lines: ["408 90", "6061 -90"] }]);
+  expect(await entriesOf(String(id))).toMatchObject([
+    { lines: ["408 90", "6061 -90", "4282 300", "641 -300"] },
+  ]);
   expect(await asked(Number(year))).toBeUndefined();
+  expect(await remarks()).not.toMatch(/sur le compte 408/);
 });
 
 /** What a former accountant awaited, with its VAT: his own fees of 2 400, and sales of 1 200 to bill. */

@@ -1,6 +1,6 @@
 import { accruedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
-import type { CarriedAccrual } from "../manual-entries/proposed-entries";
+import type { CarriedAccrual } from "./proposed-entries";
 
 /** Whoever moved the account by hand since knows what he left on it. */
 export const loadCarriedAccruals = (tx: Reader) =>
