@@ -10,7 +10,7 @@ import { ownersOf } from "../records/company";
 import { addMonths } from "../records/days";
 import { type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
 import { type Operation, sizeOf, sum, type Year } from "./closing-year";
-import { companyIn } from "./facts";
+import { type CompanyRecord, companyIn } from "./facts";
 
 /** What owners decide on: the capital, and the result of the year before. */
 export const equityActions = (year: Year): Operation[] => [
@@ -19,21 +19,24 @@ export const equityActions = (year: Year): Operation[] => [
   ...dividends(year),
 ];
 
-const declaredDividends =
-  "Les dividendes se déclarent, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.";
+/** Who is taxed on the profit itself owes nothing more when he takes it. */
+const taxOnDividends = (regime: CompanyRecord["regime"] | undefined) =>
+  regime?.corporate_tax === false
+    ? "Les associés sont déjà imposés sur ce bénéfice\u00a0: ce qu’ils en retirent ne l’est pas une seconde fois."
+    : "Les dividendes se déclarent, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.";
 
 /** Paid out of former profits before anybody noted the decision: the balance sheet would show them as lent. */
 function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
   const amount = undecidedDividends(balances);
   if (amount === 0) return [];
-  const form = companyIn(exercise, facts)?.legal_form;
+  const { legal_form: form, regime } = companyIn(exercise, facts) ?? {};
   return [
     {
       family: "closing_operations.post_dividends",
       subject: "closing_operations.post_dividends",
       title: "Noter la décision de distribuer des dividendes",
       summary: `${formatAmount(amount)} de dividendes sont payés, mais la décision ${ownersOf(form)} manque dans les comptes.`,
-      impact: `Sans elle, le bilan les montre comme dus à la société. ${declaredDividends}`,
+      impact: `Sans elle, le bilan les montre comme dus à la société. ${taxOnDividends(regime)}`,
       // The levies on them can't wait for the year's end.
       dueDate: ended ? exercise.due_date : undefined,
       entry: dividendEntry(ended ? exercise.end_date : facts.today, amount, form),
@@ -72,7 +75,7 @@ function allocation(year: Year): Operation[] {
       impact:
         result > 0 && !isRest
           ? "La perte se reporte sur les années suivantes."
-          : `Il va en réserve, se reporte ou se distribue. ${declaredDividends}`,
+          : `Il va en réserve, se reporte ou se distribue. ${taxOnDividends(regime)}`,
       dueDate: addMonths(former.end_date, 6),
       entry: allocationEntry(
         year.balances,

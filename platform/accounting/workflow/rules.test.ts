@@ -510,6 +510,9 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
   const allocation = actions.find(({ family }) => family.endsWith("compute_affectation"));
   expect(allocation?.summary).toMatch(told);
   expect(movedBy(allocation)).toEqual(proposed);
+  // A loss isn't taken out, and who is taxed on the profit owes no levies on what he takes of it.
+  const hasLevies = regime.corporate_tax && !("129" in held);
+  expect(/2777/.test(allocation?.impact ?? "")).toBe(hasLevies);
 });
 
 test("dividends that were paid get the decision on them, out of what former years left", () => {
