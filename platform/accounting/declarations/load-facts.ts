@@ -49,6 +49,9 @@ const vansHeld = (day: "start_date" | "end_date") => `(
   JOIN document van ON van.id = source_doc_id
   WHERE period.id = $1 AND account_code LIKE '2182%' AND ${isVan})`;
 
+/** In SQL, over settings. */
+const hasPartners = "coalesce((SELECT legal_form <> ALL ($5) FROM settings), true)";
+
 /** In SQL, over the lines that the form counts. */
 const columns = {
   simplified_vat_ends: "simplified_vat_ends()",
@@ -118,7 +121,7 @@ const columns = {
     "$3 = 'LIASSE' AND coalesce((SELECT lacks_first_stock(period) FROM period WHERE id = $1), false)",
   stock_counted:
     "(SELECT metadata #> '{counted,variation_stock}' IS NOT NULL FROM period WHERE id = $1)",
-  has_partners: "coalesce((SELECT legal_form <> ALL ($5) FROM settings), true)",
+  has_partners: hasPartners,
   pays_staff: "coalesce(sum(movement) FILTER (WHERE account_code LIKE '641%'), 0) > 0",
   pays_managers: `coalesce((SELECT legal_form IN ('SARL', 'EURL', 'SELARL', 'SNC') FROM settings), false)
     AND coalesce(sum(movement) FILTER (WHERE account_code ~ '^64[14]'), 0) > 0`,
@@ -141,8 +144,9 @@ const columns = {
   partners_interest: `coalesce(sum(movement) FILTER (WHERE account_code LIKE '661%' AND EXISTS (
     SELECT 1 FROM journal_entry_line lender JOIN journal_entry_header own ON own.id = lender.header_id
     WHERE own.id = line.header_id AND journal_code <> 'AN' AND lender.account_code LIKE '455%')), 0)`,
-  // Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed.
-  owes_vehicle_tax: `($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND balance_before($1, '2182')
+  // Their tax is declared with the year's last VAT, before the exercises that they were bought in are closed. Sole
+  // traders are exempt from it.
+  owes_vehicle_tax: `($4 = 'CA12' OR $4 = 'CA3' AND to_char($6::date, 'MM') = '12') AND ${hasPartners} AND balance_before($1, '2182')
     + coalesce(sum(movement) FILTER (WHERE account_code LIKE '2182%'), 0)
     > ${vansHeld("end_date")}`,
   vat_in_books: `coalesce(-sum(movement) FILTER (

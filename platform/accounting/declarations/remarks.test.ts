@@ -301,11 +301,17 @@ test("the tax on cars is asked about with December's VAT, though the year of the
     /taxe annexe/.test(await told("CA3", "TVA", "12-31", String(Number(own.year) + 1))),
     /taxe annexe/.test(await told("CA3", "TVA", "11-30")),
     /Voitures de tourisme/.test(await told("LIASSE_RSI", "EXERCICE", "12-31")),
+    /part privée/.test(await told("LIASSE_RSI", "EXERCICE", "12-31")),
   ];
   await buy("Fourgon", "vehicule_utilitaire", 20_000, 20_000);
-  expect(await remarksOf()).toEqual([false, false, false, false]);
+  expect(await remarksOf()).toEqual([false, false, false, false, false]);
   await buy("Berline", "vehicule_tourisme", 15_000, 18_000);
-  expect(await remarksOf()).toEqual([true, true, false, true]);
+  expect(await remarksOf()).toEqual([true, true, false, true, false]);
+  // Who works in his own name is exempt, and drives it in private too.
+  const { siren } = monthlyRegime;
+  const owner = { siren, name: "Ana Petit", forme_juridique: "Entrepreneur individuel" };
+  await own.books.done("init_company", owner);
+  expect(await remarksOf()).toEqual([false, false, false, true, true]);
   await database.close();
   await own.books.close();
 });

@@ -108,6 +108,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     facts.has_cars &&
       isUnknown(cells, excess) &&
       `Voitures de tourisme\u00a0: la part d’amortissement au-delà du plafond fiscal est à réintégrer case ${excess} (selon le prix et le taux de CO2).`,
+    privateDrives(facts),
     facts.leased_cars > 0 &&
       "Voitures de tourisme en crédit-bail\u00a0: une part des loyers n’est pas déductible. Demandez-la au loueur, et ajoutez-la aux autres charges non déductibles.",
     amount("184", "2033A") !== 0 &&
@@ -146,6 +147,17 @@ function vatOfYear(facts: ReturnFacts): Remark {
     before !== undefined &&
     boxes.length > 0 &&
     `Tableau 2033-D\u00a0: la TVA d’avant le ${formatDay(before.since)} y manque, car les soldes de départ ne la disent pas. Depuis, il compte ${boxes.join(" et ")}\u00a0: ajoutez-y celle de vos déclarations d’avant, et indiquez ${boxes.length > 1 ? "les totaux" : "le total"}.`
+  );
+}
+
+/** A company's car is a benefit of who drives it: of a sole trader's only the work's share is a cost. */
+function privateDrives(facts: ReturnFacts): Remark {
+  const { has_cars, leased_cars, has_partners, income_category, form_code } = facts;
+  const box = form_code === "LIASSE_RN" ? "WQ" : "330";
+  return (
+    !has_partners &&
+    (has_cars || leased_cars > 0) &&
+    `Votre voiture sert-elle aussi en privé\u00a0? La part privée de tous ses frais (carburant, assurance, entretien, amortissement ou loyers) n’est pas déductible\u00a0: ajoutez-la ${income_category === "BNC" ? "au résultat" : `aux réintégrations diverses (case ${box})`}.`
   );
 }
 
