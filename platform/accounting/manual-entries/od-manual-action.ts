@@ -16,7 +16,7 @@ import { asBefore } from "./lines-before";
 import { saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
 import { isAccrual, openingKind } from "./written-entry";
-import { findWrittenOff, forgottenVatRemark, waitingVatRemark } from "./written-off";
+import { findWrittenOff, forgottenVatRemark, lostVatRemark, waitingVatRemark } from "./written-off";
 
 const line = z.object({
   compte: text,
@@ -175,6 +175,7 @@ async function save(
   call.detail(given.libelle);
   const to_check = [
     waitingVatRemark(lignes, ended),
+    lostVatRemark(lignes, ended),
     await forgottenVatRemark(call.tx, named, ended),
     coarserRemark(asked, lignes),
     namelessRemark(written.lignes),

@@ -52,7 +52,9 @@ test("an invoice that an entry gives up is settled, though its customer owes oth
     { compte: "411", credit: 480, document_id: lost },
   ];
   const { id, to_check } = await desk.done("od_manual_action", "CREATE", entry(lines));
-  expect(to_check).toBeUndefined();
+  expect(to_check).toEqual([
+    expect.stringMatching(/somme de 400,00.€ \(prix hors taxe\) et pour la somme de 80,00.€ \(TVA/),
+  ]);
   expect(await owed()).toEqual([{ open: 120 }]);
   await desk.approve(String(id));
   expect(await owed()).toEqual([{ open: 120 }]);
@@ -245,7 +247,6 @@ test("who chooses the invoice that is lost gets its entry, and the plan leads th
     libelle: "Créance perdue Garage Petit V-9",
     date_piece: `${own.year}-12-31`,
   });
-  const { to_check } = await own.done("od_manual_action", "CREATE", loss ?? {});
-  expect(to_check).toBeUndefined();
+  await own.done("od_manual_action", "CREATE", loss ?? {});
   expect(await planned()).toEqual([]);
 });

@@ -200,6 +200,18 @@ export function waitingVatRemark(
   );
 }
 
+/** VAT on goods was declared with their sale: it comes back once their customer knows that he can't deduct it. */
+export function lostVatRemark(
+  lines: readonly GivenLine[],
+  debts: readonly Debt[],
+): string | undefined {
+  const lostOn = (accounts: RegExp) =>
+    add(...lines.map(({ compte, debit }) => toCents((accounts.test(compte) && debit) || 0)));
+  const [net, vat] = [lostOn(/^654/), lostOn(/^4457/)];
+  if (net === 0 || vat === 0 || !debts.some(({ sign }) => sign > 0)) return undefined;
+  return `Cette TVA ne vous revient que si la perte est définitive, et une fois envoyée au client une copie de sa facture avec ces mots\u00a0: «\u00a0Facture demeurée impayée pour la somme de ${formatAmount(net)} (prix hors taxe) et pour la somme de ${formatAmount(vat)} (TVA correspondante) qui ne peut faire l’objet d’une déduction (art. 272 du CGI).\u00a0» Gardez-en une preuve.`;
+}
+
 /** A loss or a discount of 120 is one of 100, and 20 of VAT that nobody pays. */
 export async function forgottenVatRemark(
   tx: Reader,

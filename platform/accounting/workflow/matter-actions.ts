@@ -323,12 +323,15 @@ export function matterActions(
     const count = new Set(alike.map((matter) => (matter.kind === "piece" ? matter.id : matter)))
       .size;
     const losses = lostSales(alike);
+    const isDeclared = losses.some(({ lignes }) =>
+      lignes?.some(({ compte }) => compte.startsWith("4457")),
+    );
     // One such question says it all: both balances, and what lies between.
     const told = subject === "statements.unjoined" && count === 1 && alike[0]?.question;
     return {
       ...action,
       ...(losses.length > 0 && {
-        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: vous ne devez pas sa TVA.`,
+        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: ${isDeclared ? "la TVA déjà déclarée vous revient une fois cette perte définitive, et le client averti" : "vous ne devez pas sa TVA"}.`,
         entryChoices: losses,
       }),
       subject,
