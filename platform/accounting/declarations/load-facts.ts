@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
-import { loadCarriedAccruals } from "../manual-entries/carried-accruals";
+import { loadCarriedAccruals } from "../entries/carried-accruals";
 import { answerSql } from "../pieces/answers";
 import { loadPieces } from "../pieces/load";
 import { findLateVat } from "../reconciliation/vat-penalties";

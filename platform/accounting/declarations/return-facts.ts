@@ -1,4 +1,4 @@
-import type { CarriedAccrual } from "../manual-entries/proposed-entries";
+import type { CarriedAccrual } from "../entries/carried-accruals";
 import type { LateVat } from "../reconciliation/vat-penalties";
 import type { FiscalSettingsRecord } from "../records/company";
 import type { Day } from "../records/days";

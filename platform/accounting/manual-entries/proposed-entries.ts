@@ -1,4 +1,5 @@
 import { accounts, ownerAccount } from "../core/accounts";
+import type { CarriedAccrual } from "../entries/carried-accruals";
 import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
 import { type Day, formatDay } from "../records/days";
@@ -379,21 +380,6 @@ export function vatEntry(balances: Balances, accounts: RegExp, year: PeriodRecor
     justification: `Solde des comptes de TVA après les déclarations de l’${label}`,
     lignes: linesOf([...emptied(vat), { account: left < 0 ? "44551" : "44567", amount: left }]),
   };
-}
-
-/** What an exercise began with on an account of accruals (486, 408), as far as nobody has taken it back. */
-export interface CarriedAccrual {
-  readonly exercise_id: string;
-  readonly account: string;
-  /** As the chart of accounts calls it. */
-  readonly name: string | null;
-  readonly since: Day;
-  /** Debits less credits in euros, by third party. */
-  readonly held: readonly { readonly third_party_id: string | null; readonly amount: number }[];
-  /** The charges, income and VAT that it was taken from in the year before, where the books tell. */
-  readonly from: Balances | null;
-  /** VAT of bills to come that the exercise began with, all of it (44586, 44587). */
-  readonly vat: Balances[number] | null;
 }
 
 /** What the year before set aside on these accounts can have been one thing alone. */

@@ -1,7 +1,8 @@
 import type { UntoldVat } from "../declarations/franchise";
 import type { VatToDeduct } from "../declarations/vat-to-deduct";
+import type { CarriedAccrual } from "../entries/carried-accruals";
 import type { TimedBill } from "../manual-entries/prepaid-charges";
-import type { CarriedAccrual, HeldCapital } from "../manual-entries/proposed-entries";
+import type { HeldCapital } from "../manual-entries/proposed-entries";
 import type { VatRegime } from "../periods/calendar";
 import type { PeriodRecord } from "../periods/load";
 import type { MissingWork } from "../periods/missing-work";

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { tellsExemptDividends } from "../declarations/subsidiary-dividends";
+import { loadCarriedAccruals } from "../entries/carried-accruals";
 import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
-import { loadCarriedAccruals } from "../manual-entries/carried-accruals";
 import { latestBill, type TimedBill } from "../manual-entries/prepaid-charges";
 import type { TaxNoticeFacts } from "../pieces/facts";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";

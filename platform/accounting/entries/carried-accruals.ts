@@ -1,6 +1,27 @@
 import { accruedAccounts, unbilledVat } from "../core/accounts";
 import type { Reader } from "../core/database";
-import type { CarriedAccrual } from "./proposed-entries";
+import type { Day } from "../records/days";
+
+/** Euros: debits less credits. */
+interface Balance {
+  readonly account: string;
+  readonly amount: number;
+}
+
+/** What an exercise began with on an account of accruals (486, 408), as far as nobody has taken it back. */
+export interface CarriedAccrual {
+  readonly exercise_id: string;
+  readonly account: string;
+  /** As the chart of accounts calls it. */
+  readonly name: string | null;
+  readonly since: Day;
+  /** Debits less credits in euros, by third party. */
+  readonly held: readonly { readonly third_party_id: string | null; readonly amount: number }[];
+  /** The charges, income and VAT that it was taken from in the year before, where the books tell. */
+  readonly from: readonly Balance[] | null;
+  /** VAT of bills to come that the exercise began with, all of it (44586, 44587). */
+  readonly vat: Balance | null;
+}
 
 /** Whoever moved the account by hand since knows what he left on it. */
 export const loadCarriedAccruals = (tx: Reader) =>
