@@ -201,7 +201,7 @@ export const documentSchemas = {
     paid_in_vouchers: {
       ...number,
       description:
-        "Paid in meal or holiday vouchers, also by their cards, as a till closing prints it. The shop's own gift cards are a line below zero.",
+        "Paid in meal or holiday vouchers, also by their cards, as a till closing prints it. The shop's own gift cards and credit slips are a line below zero.",
       visible_when: ofTill,
     },
     paid_by_cheque: {

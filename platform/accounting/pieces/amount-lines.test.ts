@@ -225,12 +225,21 @@ test.each([{ montant_ht: -1800 }, { montant_ttc: -1980 }])(
   },
 );
 
-test("a till's total doesn't know the gift card that pays a part of it, and nobody is asked", () => {
+test.each([
+  ["doesn't know the gift card that pays a part of it", { ttc: 90 }, [-50], 4000],
+  ["doesn't know the credit slip that was given for what came back", { ttc: 90 }, [45], 13_500],
+  ["holds the gift cards that it sold", { ttc: 135, montant_non_taxable: 45 }, [45], 13_500],
+  ["holds them, and nothing else says so", { ttc: 135 }, [45], 13_500],
+  ["is that of a day with a slip given and one used", { ttc: 90 }, [45, -30], 10_500],
+])("a till's total %s, and nobody is asked", (_, printed, cards, total) => {
   const read = readFacts("FACTURE_CLIENT", {
-    montants: { ttc: 90, has_taxes: true, detail_ht: [{ montant_ht: 75, taux_tva: "20.00" }] },
-    lignes_economiques: [{ montant_ttc: -50, accounting_category: "bons_cadeaux" }],
+    montants: { has_taxes: true, detail_ht: [{ montant_ht: 75, taux_tva: "20.00" }], ...printed },
+    lignes_economiques: cards.map((montant_ttc) => ({
+      montant_ttc,
+      accounting_category: "bons_cadeaux",
+    })),
   });
-  expect(read).toMatchObject({ total: 4000, isDepositAlone: false });
+  expect(read).toMatchObject({ total, gap: 0, isDepositAlone: false });
 });
 
 test.each([

@@ -47,8 +47,8 @@ interface EconomicLine {
 export const advanceCategory = "acompte_fournisseur";
 /** Paid for a customer, who pays it back with its VAT. */
 export const disbursedCategory = "debours_client";
-/** Sold at a till and, below zero, used to pay there. */
-const giftCards = "bons_cadeaux";
+/** Sold at a till, or given for what came back, and, below zero, used to pay there. */
+export const giftCards = "bons_cadeaux";
 
 /** Whether a distance sale bears the VAT of its buyer's country. */
 export function isTaxedAbroad({
@@ -147,8 +147,15 @@ interface Counted extends PrintedAmounts {
 function withAdvances(printed: PrintedAmounts): Counted {
   const isPaidAhead = (category: string | undefined) =>
     category === advanceCategory || (category === giftCards && printed.side === "sale");
-  const isAdvance = ({ accounting_category, montant_ht, montant_ttc }: EconomicLine) =>
-    isPaidAhead(accounting_category) && (montant_ht ?? montant_ttc ?? 0) < 0;
+  const amountOf = ({ montant_ht, montant_ttc }: EconomicLine) =>
+    montant_ht ?? montant_ttc ?? noCents;
+  const isGiven = (line: EconomicLine) =>
+    printed.side === "sale" && line.accounting_category === giftCards && amountOf(line) > 0;
+  // Tills add up what they sold: gift cards and credit slips that they gave out often stand below it.
+  const given = add(...printed.economicLines.filter(isGiven).map(amountOf));
+  const isBelow = printed.detail_ht.length > 0 && untaxedIn(printed) < given;
+  const isAdvance = (line: EconomicLine) =>
+    isPaidAhead(line.accounting_category) && (amountOf(line) < 0 || (isBelow && isGiven(line)));
   const sold = printed.economicLines.filter((line) => !isAdvance(line));
   const rates = ratesOf({ ...printed, economicLines: sold });
   const economicLines = printed.economicLines.flatMap((line) =>
@@ -185,6 +192,12 @@ function withAdvances(printed: PrintedAmounts): Counted {
       taken.some(({ accounting_category }) => accounting_category === advanceCategory),
   };
 }
+
+const untaxedIn = ({ montant_non_taxable, detail_ht }: PrintedAmounts): Cents =>
+  add(
+    montant_non_taxable,
+    ...detail_ht.map((sum) => (sum.taux_tva === 0 ? sum.montant_ht : noCents)),
+  );
 
 /** VAT on a net amount may be a cent beside the printed price, and that is what was paid. */
 function asPriced(

@@ -425,12 +425,14 @@ test("what is paid for a customer and paid back by him is neither a cost nor a s
   const detail_ht = [{ montant_ht: 1000, taux_tva: "20.00" }];
   const beside = { ttc: 2700, has_taxes: true, montant_non_taxable: 1500, detail_ht };
   const alone = { ttc: 1500, has_taxes: false };
-  for (const [number, montants, code, lines] of [
-    ["D-1", beside, "untaxed_takings", ["706 -1000", "467 -1500", "4458 -200", "411 2700"]],
-    ["D-2", alone, "untaxed_sale", ["467 -1500", "411 1500"]],
+  const parts = ["706 -1000", "467 -1500", "4458 -200", "411 2700"];
+  for (const [number, montants, code, action, lines] of [
+    ["D-1", beside, "untaxed_takings", "disbursed", parts],
+    ["D-2", alone, "untaxed_sale", "disbursed", ["467 -1500", "411 1500"]],
+    ["D-4", alone, "untaxed_sale", "gift_cards", ["4197 -1500", "411 1500"]],
   ] as const) {
     const id = await sale(number, "Galerie du Port", montants);
-    await answer(id, code, { action: "disbursed" });
+    await answer(id, code, { action });
     expect((await desk.entriesOf(id))[0]?.lines).toEqual(lines);
   }
 

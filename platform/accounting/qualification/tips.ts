@@ -1,6 +1,6 @@
 import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
-import { disbursedCategory, withCategories } from "../pieces/amount-lines";
+import { disbursedCategory, giftCards, withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Data, InvoiceFacts, Piece } from "../pieces/facts";
@@ -15,14 +15,14 @@ import { secondHand, secondHandChoice } from "./second-hand";
 /** Paid by customers without being a sale, and in no box of a return: owed to others, or spent for them before. */
 const passedOn = {
   tips: "salaires_net",
-  gift_cards: "bons_cadeaux",
+  gift_cards: giftCards,
   tourist_tax: "taxe_sejour",
   disbursed: disbursedCategory,
 } as const;
 
 const ofTill = [
   { value: "tips", label: "Pourboires, qui reviennent au personnel" },
-  { value: "gift_cards", label: "Cartes cadeaux vendues" },
+  { value: "gift_cards", label: "Cartes cadeaux vendues, ou avoirs remis à des clients" },
 ] as const;
 const ofCustomer = [
   { value: "tourist_tax", label: "Taxe de séjour" },

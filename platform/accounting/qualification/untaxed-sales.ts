@@ -1,7 +1,7 @@
 import { isGoodsSold } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
-import { disbursedCategory, withCategories } from "../pieces/amount-lines";
+import { disbursedCategory, giftCards, withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
@@ -56,6 +56,7 @@ export async function waysToTax(
       : [
           { value: owedByCustomer, label: "Votre client doit la TVA (autoliquidation)" },
           { value: "disbursed", label: "Dépense avancée pour le client (débours)" },
+          { value: "gift_cards", label: "Cartes cadeaux vendues" },
         ]),
   );
 }
@@ -181,13 +182,20 @@ export const untaxedSaleTies: TiesOf = (changed) => [
   ],
 ];
 
+/** Billed without being a sale. */
+const unsold: Readonly<Record<string, string>> = {
+  disbursed: disbursedCategory,
+  gift_cards: giftCards,
+};
+
 /** What a sale without VAT says once somebody has told why it bears none. */
 export function toldUntaxed(facts: InvoiceFacts, answer: string): Data | undefined {
   if (answer === owedByCustomer) return owedByBuyer;
-  return answer === "disbursed"
-    ? withCategories(
+  const category = unsold[answer];
+  return category === undefined
+    ? undefined
+    : withCategories(
         facts,
-        facts.lines.map(() => disbursedCategory),
-      )
-    : undefined;
+        facts.lines.map(() => category),
+      );
 }
