@@ -10,6 +10,8 @@ test("failures of the system say what to do, and others keep their words", async
     'could not extend file "base/16385/18060": wrote only 4096 of 8192 bytes at block 0',
   ])
     expect(String(explainFailure(new Error(told)))).toContain("Le disque est plein");
+  const cut = new Error("too many bytes in the stream. expected 1651787, got at least 1652000");
+  expect(String(explainFailure(cut))).toMatch(/endommagé\. Essayez avec une autre copie\.$/);
   const own = new Error("Chemin vide");
   expect(explainFailure(own)).toBe(own);
 });

@@ -29,10 +29,16 @@ const explanations: readonly (readonly [RegExp, string])[] = [
   [/Z_DATA_ERROR|Z_BUF_ERROR|bytes in the stream/, unreadable.damaged],
 ];
 
-/** Puts before the words of the system and its programs what a user can do about them. */
-export function explainFailure(error: unknown): unknown {
-  if (!(error instanceof Error)) return error;
+/** What a user can do about a failure of the system or its programs. */
+export function adviceOn(error: Error): string | undefined {
   const told = "code" in error ? `${error.code} ${error.message}` : error.message;
-  const [, advice] = explanations.find(([sign]) => sign.test(told)) ?? [];
-  return advice ? new Error(`${advice}\n${error.message}`, { cause: error }) : error;
+  return explanations.find(([sign]) => sign.test(told))?.[1];
+}
+
+/** Puts it before their own words, which are of no help where the file itself is damaged. */
+export function explainFailure(error: unknown): unknown {
+  const advice = error instanceof Error && adviceOn(error);
+  if (!advice) return error;
+  const words = advice === unreadable.damaged ? "" : `\n${error.message}`;
+  return new Error(`${advice}${words}`, { cause: error });
 }

@@ -7,6 +7,7 @@ import type {
 } from "../../../bridge/companies";
 import { makeFolder } from "../../../platform/files";
 import { explainFailure } from "../../failures";
+import { scopedLogger } from "../../logs/logger";
 import type { SettingsStore } from "../../settings/stores";
 import type { CompanyFolders } from "../folders";
 import type { CompanyDatabases } from "../postgres/databases";
@@ -25,6 +26,7 @@ import { checkOwner, finishRestore, readManifest, restoreBackup } from "./restor
 import { waitingFiles } from "./waiting-files";
 import { writeBackup } from "./write-backup";
 
+const log = scopedLogger("companies");
 const keptBackups = 3;
 
 interface BackupsOptions {
@@ -79,6 +81,7 @@ export class CompanyBackups {
         return { status: "restored" };
       } catch (error) {
         if (error instanceof NotCopied) return { status: "uncopied", reason: error.message };
+        log.error("a backup could not be restored", { siren, error });
         throw error;
       }
     });

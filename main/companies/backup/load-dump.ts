@@ -1,5 +1,6 @@
 import { wayOut } from "../../../platform/accounting/core/files";
 import { unmarkSchema } from "../../../platform/accounting/core/restored";
+import { adviceOn } from "../../failures";
 import { reader } from "../postgres/access";
 import type { DatabaseLink } from "../postgres/database-link";
 import { holdBooks } from "../postgres/hold-books";
@@ -42,14 +43,18 @@ export async function loadDump(
       for (const sql of [distrustSchema, countRows, ...afterwards]) await books.query(sql);
     });
   } catch (error) {
-    throw new Error(explain(error instanceof Error ? error.message : String(error)));
+    throw explain(error);
   }
 }
 
 const unchanged = "la base de données n’a pas été modifiée.";
 
-export const notRestored = (reason: string) =>
-  `La sauvegarde n’a pas pu être restaurée et ${unchanged}\n${reason}`;
+/** The server speaks English, and of its own tables: that is left to the log. */
+export function notRestored(cause: unknown): Error {
+  const advice = cause instanceof Error && adviceOn(cause);
+  const told = `La sauvegarde n’a pas pu être restaurée et ${unchanged}`;
+  return new Error(advice ? `${told}\n${advice}` : told, { cause });
+}
 
 const outside = "address outside of the folder";
 
@@ -60,9 +65,10 @@ export const refuseWaysOut = `DO $$ BEGIN
   END IF;
 END $$`;
 
-function explain(reason: string): string {
+function explain(cause: unknown): Error {
+  const reason = cause instanceof Error ? cause.message : String(cause);
   const refused = (what: string) =>
-    `Cette sauvegarde ${what}\u00a0: elle est refusée et ${unchanged}`;
+    new Error(`Cette sauvegarde ${what}\u00a0: elle est refusée et ${unchanged}`, { cause });
   // No SQL has a backslash outside of texts: it begins commands for a client program.
   if (/at or near "\\"|permission denied/.test(reason)) {
     return refused("contient des commandes interdites");
@@ -70,5 +76,5 @@ function explain(reason: string): string {
   if (reason.includes(outside)) {
     return refused("nomme des fichiers hors du dossier de la société");
   }
-  return notRestored(reason);
+  return notRestored(cause);
 }

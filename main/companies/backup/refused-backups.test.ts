@@ -124,7 +124,7 @@ test.each([
     /hors du dossier de la société/,
   ],
   ["a lifted restriction", "database.sql", "\\unrestrict x\n\\! touch TOUCHED", /est refusée/],
-  ["broken SQL", "database.sql", "SELECT nothing;", /n’a pas été modifiée/],
+  ["broken SQL", "database.sql", "SELECT nothing;", /n’a pas été modifiée\.$/],
 ])("a backup with %s is refused and changes nothing", async (_case, name, content, message) => {
   const touched = join(home.folder, "touched");
   const added = content.replace("TOUCHED", touched);

@@ -114,8 +114,7 @@ async function renewOrReturn(target: RestoreTarget, former: string): Promise<voi
     await loadDump(target.link, former);
     await target.migrate();
     await finishRestore(target);
-    const reason = error instanceof Error ? error.message : String(error);
-    throw new Error(notRestored(reason), { cause: error });
+    throw notRestored(error);
   }
 }
 
