@@ -24,6 +24,14 @@ const words = {
     title: "Reçu sans pièce, alors que des factures attendent leur règlement",
     way: `Si cette somme en paie, même pour un client, leur TVA est due ici\u00a0: ${onStatement}, puis rapprochez-la de ces factures.`,
   },
+  paidForInvoice: {
+    title: "Reçu sans pièce, alors que son libellé cite une facture",
+    way: `Si c’est une vente, sa TVA manque ici\u00a0: ${onStatement}, puis rapprochez-la de cette facture, à ajouter si elle n’est pas dans vos pièces.`,
+  },
+  goodsPaidAhead: {
+    title: "Marchandises payées avant la date de leur facture",
+    way: "Leur TVA est due dès ce règlement, et manque ici\u00a0: vérifiez cette date. Si elle est juste, inscrivez la TVA dans les «\u00a0sommes à ajouter\u00a0», puis dans les «\u00a0sommes à imputer\u00a0» de la déclaration de la facture.",
+  },
   paidOfBefore: {
     title: "Règlements de ventes ou d’achats d’avant, sans vos anciens comptes",
     way: "La TVA de services est due, ou se déduit, avec leur règlement\u00a0: elle manque ici. Reprenez d’abord vos anciens comptes («\u00a0À faire\u00a0»), ou ajoutez-la à cette déclaration d’après ces factures.",

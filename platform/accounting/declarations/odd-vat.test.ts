@@ -89,8 +89,10 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     [["03-20", "VIR LION FACTOR BORD 7", 240], "affacturage"],
     [["03-21", "VIR TVA FACTURE 12 GARAGE LENOIR", -80], "tva_paiement"],
     [["03-22", "PRLV DGFIP TVA", -90], "tva_paiement"],
-    [["03-23", "VIR ANA LE GALL", 600], "versement_cca"],
-    [["03-24", "VIR ANA LE GALL", 700], "versement_cca"],
+    [["03-23", "VIR ANA LE GALL", 600], "emprunt_versement"],
+    [["03-24", "VIR ANA LE GALL", 700], "emprunt_versement"],
+    [["03-25", "VIR ALBA FA 2026 31", 960], "produit_exceptionnel"],
+    [["03-26", "VIR PRIME INNOVATION 2026", 900], "produit_exceptionnel"],
   ]);
   await desk.approveAll();
   const named = (remarks: readonly string[]) =>
@@ -99,6 +101,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     "300 Quincaillerie Merle A-1",
     "300 Librairie du Port V-1",
     "840 VIR LION FACTOR BORD 7 et VIR ANA LE GALL",
+    "960 VIR ALBA FA 2026 31",
     "80 VIR TVA FACTURE 12 GARAGE LENOIR",
     "100 Carte Europe A-2",
   ]);
@@ -115,6 +118,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
     { name: "Librairie du Port V-1", opens: "V-1" },
     { name: "VIR LION FACTOR BORD 7", opens: "VIR LION FACTOR BORD 7" },
     { name: "VIR ANA LE GALL", opens: "VIR ANA LE GALL" },
+    { name: "VIR ALBA FA 2026 31", opens: "VIR ALBA FA 2026 31" },
     { name: "VIR TVA FACTURE 12 GARAGE LENOIR", opens: "VIR TVA FACTURE 12 GARAGE LENOIR" },
     { name: "Carte Europe A-2", opens: "A-2" },
   ]);
@@ -130,7 +134,7 @@ test("a month's return names what is odd and changes its VAT, and the next one d
   const items = [{ role: "PAYMENT", document_id: invoice?.id, amount_eur: 240 }];
   const paid = { txn_id: advance?.txn_id, items, justification: "Relevé" };
   await desk.done("reconciliation_action", "CREATE_GROUP", paid);
-  expect(named((await desk.remarksOf("CA3")).to_check)).toHaveLength(4);
+  expect(named((await desk.remarksOf("CA3")).to_check)).toHaveLength(5);
 });
 
 test("a deposit paid on a quote leaves no odd VAT on an invoice that prints the rest alone", async () => {
@@ -173,6 +177,28 @@ test("what a supplier gives back is named until its credit note comes, unless th
   await credit({ ...numbered("A-2"), date_facture: "04-02", montants: taxed(200) }).tell(desk);
   await desk.approveAll();
   expect(await remarksOf(desk, "03")).not.toContainEqual(given);
+});
+
+test("goods that are paid in the month before their invoice owe their VAT there, services have it already", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const dated = { date_facture: "04-03" };
+  const papers = [
+    sale({ ...numbered("V-1"), ...dated, montants: taxed(1000) }),
+    sale({ ...numbered("V-2"), ...dated, ...ofServices, receiver: { nom: "Mairie" } }),
+  ];
+  const moved: Movement[] = [
+    ["03-27", "VIR LIBRAIRIE DU PORT V-1", 1200],
+    ["03-28", "VIR MAIRIE V-2", 600],
+  ];
+  await playMonths(desk, [{ papers, moved }]);
+  const paid = expect.stringMatching(
+    /^Marchandises payées avant .* 1.200.€ \(Librairie du Port V-1\)/,
+  );
+  expect(await remarksOf(desk, "03")).toContainEqual(paid);
+  expect(await remarksOf(desk, "04")).not.toContainEqual(
+    expect.stringMatching(/^Marchandises payées/),
+  );
 });
 
 test("the VAT of a repair is named where its insurer pays the rest, with an excess or not", async () => {

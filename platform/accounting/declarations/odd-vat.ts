@@ -76,6 +76,10 @@ const waitingSale = `
   WHERE sale.nature = 'FACTURE_CLIENT' AND is_ready(sale) AND left_to_pay > 0
     AND sale.doc_date BETWEEN value_date - 120 AND value_date + 5 AND ${hasWaitingVat("sale.id")}`;
 
+/** In SQL: such an invoice that the movement may pay. */
+const mayPaySale = `
+  SELECT FROM ${waitingSale} AND (code = 'affacturage' OR left_to_pay = txn.amount AND left_to_pay >= 100)`;
+
 /** In SQL: what was paid is just the VAT of a bill, or so much more. An insurer pays the rest of a repair. */
 const isVatOf = (bill: string, more = "0") => `EXISTS (
   SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
@@ -110,8 +114,24 @@ const signs = {
   // Others may pay for a customer: a factor a part of his invoices, an insurer or the owner of a building one of them.
   paidAsOther: `
     SELECT ${movement}, item.amount FROM ${toldAs}
-    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(165|4[4-7]|519|7)'
-      AND EXISTS (SELECT FROM ${waitingSale} AND (code = 'affacturage' OR left_to_pay = txn.amount AND left_to_pay >= 100))`,
+    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(16|4[4-7]|519|7)'
+      AND EXISTS (${mayPaySale})`,
+  // Rents may be billed without VAT.
+  paidForInvoice: `
+    SELECT ${movement}, item.amount FROM ${toldAs}
+    WHERE period.id = $1 AND txn.amount > 0 AND counter_account_code ~ '^(16|7(?!52))'
+      AND txn.label ~* '\\m(fac?|fact|factures?)\\M\\W*(\\w{1,3}\\W+)?\\d{2}' AND NOT EXISTS (${mayPaySale})`,
+  // VAT on goods is due with the money that comes before them, and their invoice only counts it in its own month.
+  goodsPaidAhead: `
+    SELECT piece_name(document) AS name, document.id AS doc_id, item.amount
+    FROM period JOIN bank_transaction txn ON value_date BETWEEN start_date AND end_date AND txn.amount > 0
+    JOIN reconciliation_group recon ON txn_id = txn.id
+    JOIN reconciliation_item item ON group_id = recon.id
+    JOIN document ON document.id = doc_id AND document.nature = 'FACTURE_CLIENT' AND document.doc_date > end_date
+    JOIN third_party party ON party.id = third_party_id AND NOT is_of_till(party.name)
+    WHERE period.id = $1 AND EXISTS (
+      SELECT FROM journal_entry_header billed JOIN journal_entry_line vat ON header_id = billed.id
+      WHERE billed.source_doc_id = document.id AND decision <> 'REJECTED' AND vat.account_code LIKE '44571%')`,
   // While the former books are missing, nothing tells which VAT waits for it.
   paidOfBefore: `
     SELECT ${movement}, sign(txn.amount) * item.amount AS amount FROM ${toldAs}
