@@ -96,8 +96,9 @@ export const vatAnswers = {
     }
     await remember(answer, { data: withPassedOn(piece.facts, answer) });
   },
-  second_hand_cost: async ({ tx }, id, resolution) => {
+  second_hand_cost: async ({ tx, tellAtEnd }, id, resolution) => {
     const { cost } = parse(z.object({ cost: positiveAmount }), resolution);
-    await tellCost(tx, id, toCents(cost));
+    const loss = await tellCost(tx, id, toCents(cost));
+    if (loss) tellAtEnd(async () => ({ to_check: [loss] }));
   },
 } satisfies Partial<Record<PieceBlockingCode, Answerer>>;

@@ -108,7 +108,9 @@ test.each(["first", "last"])(
 test("who takes the cost back is asked for it again, and who takes back what it was for, for that", async () => {
   const id = await bike.tell(desk);
   const told = await answer(id, "untaxed_sale", { action: "second_hand" });
-  const cost = await answer(id, "second_hand_cost", { cost: 150 });
+  const cost = await answer(id, "second_hand_cost", { cost: 1200 });
+  // Mistyped, most likely, and no screen shows it afterwards.
+  expect(cost.to_check).toEqual([expect.stringMatching(/vendu 350,00.€.: sans marge/)]);
   await undo(desk.books, correlationOf(cost));
   expect(await codesOf(id)).toEqual(["second_hand_cost"]);
   await undo(desk.books, correlationOf(told));

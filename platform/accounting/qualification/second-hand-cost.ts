@@ -49,21 +49,29 @@ export function secondHandQuestions(piece: Piece, chargesVat: boolean): Raised[]
   ];
 }
 
-/** Joins the answer that asked for it: who takes that back takes both. */
-export async function tellCost(tx: Transaction, id: string, cost: Cents): Promise<void> {
+/** Joins the answer that asked for it: who takes that back takes both. Says what no screen shows afterwards. */
+export async function tellCost(
+  tx: Transaction,
+  id: string,
+  cost: Cents,
+): Promise<string | undefined> {
   const [piece] = await loadPieces(tx, [id]);
   const code = piece && withoutCost(piece);
   const told = code && piece.answers[code];
-  if (!told) return;
+  if (!told) return undefined;
   const own = await dataWithout(tx, piece, code, ...takenOffLast);
   const facts = readFacts(piece.nature, own);
-  if (facts.kind !== "invoice") return;
+  if (facts.kind !== "invoice") return undefined;
   const vatRate = companyOn(await loadCompany(tx), facts.date)?.standardVat ?? 20;
   const sold = soldSecondHand(facts, code);
-  const parts = partsOnMargin(add(...sold.map(({ net }) => net)), cost, vatRate);
+  const price = add(...sold.map(({ net }) => net));
+  const parts = partsOnMargin(price, cost, vatRate);
   await remember(tx, id, code, {
     ...told,
     margin: { cost: toEuros(cost), vatRate },
     data: withVatInside(facts, parts, sold),
   });
+  return cost > price
+    ? `Acheté ${formatAmount(cost)}, vendu ${formatAmount(price)}\u00a0: sans marge, aucune TVA n’est due.`
+    : undefined;
 }
