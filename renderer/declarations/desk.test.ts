@@ -44,6 +44,8 @@ test("what is typed into the boxes of a return stays until it is noted", async (
   const desk = createDeclarationDesk(database, async () => undefined);
   desk.type(row, { 982: "7400" });
   desk.type(row, { 903: "1" });
+  // Another session begins.
+  desk.reset();
   const inputs = [{ cell_ref: "982", amount: 7400, form_code: "2033D" }];
   await desk.complete(row, inputs);
   expect(desk.typedFor(row)).toEqual({ 982: "7400", 903: "1" });

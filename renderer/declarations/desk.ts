@@ -16,10 +16,14 @@ export interface Place {
   readonly code: string;
 }
 
+/** What stays also when the page is loaded anew. */
+export interface Kept<Value> {
+  readonly get: (key: string) => Value | undefined;
+  readonly set: (key: string, value: Value | undefined) => void;
+}
+
 /** By the period that the screen shows; "" is the whole company. */
-export interface Places {
-  readonly get: (period: string) => Place | undefined;
-  readonly set: (period: string, place: Place | undefined) => void;
+export interface Places extends Kept<Place> {
   readonly clear: () => void;
 }
 
@@ -35,18 +39,18 @@ type StepState =
 const preparing: readonly Step[] = ["prepare", "prepare_again", "correct"];
 
 /** By the box that it is for. */
-type Typed = Readonly<Record<string, string>>;
+export type Typed = Readonly<Record<string, string>>;
 
 /** What stays of the declarations while one looks at something else: the open form, and unread answers. */
 export function createDeclarationDesk(
   database: Database,
   askFiling: AskFiling,
   places: Places = new ReactiveMap<string, Place | undefined>(),
+  typed: Kept<Typed> = new ReactiveMap<string, Typed | undefined>(),
 ) {
   const steps = new ReactiveMap<string, StepState>();
   /** What somebody has read of a row, and hidden. */
   const read = new ReactiveMap<string, readonly string[]>();
-  const typed = new ReactiveMap<string, Typed>();
 
   function carryOut(
     { code, periodId, declaration }: DeclarationRow,
@@ -109,8 +113,9 @@ export function createDeclarationDesk(
     place: (scope: string | null) => places.get(scope ?? ""),
     /** Without a place it shows all that there is to file. */
     show: (scope: string | null, place?: Place) => places.set(scope ?? "", place),
+    /** What was typed stays: nobody has noted it yet. */
     reset() {
-      for (const kept of [places, steps, read, typed]) kept.clear();
+      for (const kept of [places, steps, read]) kept.clear();
     },
 
     stepOf: (row: DeclarationRow) => steps.get(row.key),
@@ -138,7 +143,7 @@ export function createDeclarationDesk(
         }
       }
       steps.delete(row.key);
-      typed.delete(row.key);
+      typed.set(row.key, undefined);
       tellDone(stepDone.prepare_again, fullName(database, label, periodId));
     },
     async take(row: DeclarationRow, step: Step): Promise<void> {

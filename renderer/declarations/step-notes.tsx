@@ -114,7 +114,8 @@ export function StepNotes(props: {
     }
     if (!isOpen()) return undefined;
     const { to_tell = [], before } = remarks.value() ?? {};
-    const obstacles = (row.obstacles ?? []).filter(({ summary }) => !desk.isRead(row, summary));
+    // Its badge says "Incomplète" as long as they are there.
+    const obstacles = row.obstacles ?? [];
     const notes = remarks
       .toCheck()
       .filter((note) => !desk.isRead(row, note) && !(props.isAmongOthers && note === before));
@@ -123,8 +124,8 @@ export function StepNotes(props: {
   };
   const isRefusal = () => told()?.kind === "refused";
   const approvals = () => told()?.obstacles.filter(isApproval) ?? [];
+  const notes = () => told()?.notes ?? [];
   const summaries = () => told()?.obstacles.map(({ summary }) => summary) ?? [];
-  const read = () => [...summaries(), ...(told()?.notes ?? [])];
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {
     const { label, periodId } = props.row;
@@ -172,18 +173,18 @@ export function StepNotes(props: {
                 <button
                   type="button"
                   class="tolvo-canon-alert-link"
-                  onClick={() => askAgent(read())}
+                  onClick={() => askAgent([...summaries(), ...notes()])}
                 >
                   Demander à l'agent
                 </button>
               </Show>
             </div>
-            {/* What only the user knows stays to be told. */}
-            <Show when={read().length > 0}>
+            {/* What only the user knows stays to be told, and so does what is missing. */}
+            <Show when={notes().length > 0}>
               <TolvoIconButton
                 icon="x"
                 aria-label="Masquer"
-                onClick={() => props.desk.hide(props.row, read())}
+                onClick={() => props.desk.hide(props.row, notes())}
               />
             </Show>
           </div>,

@@ -10,8 +10,8 @@ import { type ReviewTarget, tabOfTarget } from "./target";
 /** What the review area shows of the session. */
 export function createReviewState(shown: ShownSession) {
   const [target, setTarget] = createSignal<ReviewTarget>();
-  const { returns, ...place } = createKeptPlace();
-  const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion(), returns);
+  const { returns, typed, ...place } = createKeptPlace();
+  const declarations = createDeclarationDesk(useDatabase(), useFilingQuestion(), returns, typed);
 
   createEffect(on(shown.sessionKey, () => setTarget(undefined), { defer: true }));
   createEffect(on(shown.id, resetViewStepSelections));
