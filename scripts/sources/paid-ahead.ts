@@ -68,7 +68,7 @@ export function wholeStays(shop: Shop): void {
   const { chance, company } = shop;
   const till = shop.till("all", {
     closes: "month",
-    says: "Clôture, hébergement et acomptes déduits",
+    says: "Clôture de caisse, acomptes des séjours compris",
   });
   const [first] = company.months;
   for (const month of company.months) {

@@ -105,8 +105,8 @@ export class Shop {
     });
   }
 
-  /** Any day of a month, also its last ones. */
-  dayIn = (month: Day): Day => addDays(month, this.chance.between(0, 27));
+  dayIn = (month: Day): Day =>
+    addDays(month, this.chance.between(0, daysBetween(month, endOfMonth(month))));
 
   times(least: number, most: number): readonly number[] {
     return Array.from({ length: this.chance.between(least, most) }, (_, place) => place);

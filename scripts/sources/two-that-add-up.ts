@@ -141,12 +141,6 @@ export function ordersAndPayments(shop: Shop): void {
       shop.tell(payments, sale, { on });
       shop.paidThrough("Mollie B.V.", sale, 0.0175);
     });
-    if (chance.happens(60)) {
-      // Ordered, and never paid.
-      const day = shop.dayIn(month);
-      const amount = shop.price(18, 110);
-      shop.tell(report, shop.sell({ day, amount, way: "elsewhere", isVoid: true }));
-    }
   }
 }
 
