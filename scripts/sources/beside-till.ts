@@ -2,7 +2,7 @@ import { addDays, type Day, endOfMonth } from "../../platform/accounting/records
 import type { Chance } from "../company/chance";
 import { cent, type Writer } from "../movements/papers";
 import { type Desk, endOfWeek, type Sold, taxedAt } from "./desk";
-import type { Sale, TellingPaper } from "./told";
+import type { Sale, Source, TellingPaper } from "./told";
 import type { Trade } from "./trades";
 
 interface Scene {
@@ -17,6 +17,13 @@ interface Beside {
   readonly inTill: readonly Sold[];
   readonly papers: readonly TellingPaper[];
 }
+
+const collector: Source = { party: "Clients abonnés", habit: "none" };
+const platform: Source = { party: "Clients Miamgo", habit: "none", isPlatform: true };
+
+/** Whose papers stand beside the till's. */
+export const besideOf = ({ beside }: Trade): readonly Source[] =>
+  beside ? [beside === "debits" ? collector : platform] : [];
 
 /** Who collects money for a company tells of it on a paper of his own, and the till may count it too. */
 export function besideTill(scene: Scene, month: Day): Beside {
@@ -47,7 +54,7 @@ function debits({ trade, chance, write, desk }: Scene, month: Day): Beside {
   );
   const last = endOfMonth(month);
   const paper = write.sale({
-    party: "Clients abonnés",
+    party: collector.party,
     day: last,
     amounts: taxedAt([kept]),
     category: desk.category,
@@ -58,7 +65,7 @@ function debits({ trade, chance, write, desk }: Scene, month: Day): Beside {
   });
   return {
     inTill: [{ day, way: "transfer", sales: [kept, sentBack], parts: [] }],
-    papers: [{ ...paper, comes: last, tells: [kept] }],
+    papers: [{ ...paper, comes: last, tells: [kept], source: collector }],
   };
 }
 
@@ -83,7 +90,7 @@ function orders({ trade, chance, write, desk }: Scene, month: Day): Beside {
   }
   const last = endOfMonth(month);
   const paper = write.sale({
-    party: "Clients Miamgo",
+    party: platform.party,
     day: last,
     amounts: taxedAt(sold),
     category: desk.category,
@@ -97,6 +104,6 @@ function orders({ trade, chance, write, desk }: Scene, month: Day): Beside {
     inTill: isInTill
       ? sold.map((sale) => ({ day: sale.day, way: "transfer", sales: [sale], parts: [] }))
       : [],
-    papers: [{ ...paper, comes: last, tells: sold }],
+    papers: [{ ...paper, comes: last, tells: sold, source: platform }],
   };
 }

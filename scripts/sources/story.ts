@@ -5,7 +5,7 @@ import { type Chance, chanceFrom } from "../company/chance";
 import { banks } from "../movements/banks";
 import { cent, Writer } from "../movements/papers";
 import type { Company } from "../movements/told";
-import { besideTill } from "./beside-till";
+import { besideOf, besideTill } from "./beside-till";
 import { Desk, endOfWeek, linesLess, type Sold, taxedAt, untaxedSum } from "./desk";
 import { firms, people } from "./parties";
 import { lastDay, Shop } from "./shop";
@@ -380,7 +380,7 @@ function tradeStory(number: number, count = 3): Story {
       ...(approvesEach ? ["approves each paper"] : []),
     ],
     company,
-    sources,
+    sources: [...sources, ...besideOf(trade)],
     papers: papers.toSorted((one, other) => one.comes.localeCompare(other.comes)),
     payments: desk.money.payments().filter(({ day }) => day <= end),
     approvesEach,

@@ -322,7 +322,8 @@ export function partsOf(
     const sources = new Set(telling.flatMap(([, { source }]) => source ?? []));
     const others = inOrder.filter(([, { source }]) => source && sources.has(source));
     let rest = amount;
-    for (const [id] of [...telling, ...others]) {
+    // What a customer pays again is for no other piece.
+    for (const [id] of isTooMuch && isCustomers ? [] : [...telling, ...others]) {
       const part = cent(Math.min(rest, left.get(id) ?? 0));
       if (part <= 0) continue;
       left.set(id, cent((left.get(id) ?? 0) - part));
@@ -330,8 +331,8 @@ export function partsOf(
       rest = cent(rest - part);
     }
     const [first] = telling[0] ?? [];
-    if (rest > 0.05 && !(isTooMuch && first)) return undefined;
-    if (rest > 0 && first && isTooMuch) taken.set(first, cent((taken.get(first) ?? 0) + rest));
+    if (isTooMuch && first) taken.set(first, cent((taken.get(first) ?? 0) + rest));
+    else if (rest > 0.05) return undefined;
   }
   return [...taken].map(([id, amount]) => ({ id, amount }));
 }
