@@ -51,6 +51,7 @@ export async function beginBooks(books: TestBooks, { company, movements }: Story
     return "pays" in purpose && purpose.before ? purpose.before.amount : [];
   });
   const owed = movements.flatMap(({ kind, amount, purpose }): readonly Debt[] => {
+    if ("pays" in purpose && purpose.owed) return [purpose.owed];
     if (kind !== "Debts of before" || ("is" in purpose && purpose.is === onTheirWay)) return [];
     return ["settles" in purpose ? purpose.settles : { party: "", amount }];
   });

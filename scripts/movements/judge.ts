@@ -92,17 +92,20 @@ function isFor(
     return debt !== undefined && only?.third_party_id === debt.third_party_id;
   }
   if (!isThere) return purpose.or !== undefined && only?.direct_category === purpose.or;
-  const { pays, before } = purpose;
+  const { pays, before, owed } = purpose;
+  const debtor = (id = "") =>
+    [...debts].find(([, debt]) => debt.metadata.third_party_id === id)?.[0];
   const paid = pays.map(({ paper, amount }): Share => [paper, amount]);
   const found = chosen.map(
     ({ document_id = "", metadata, amount_eur }): Share => [
-      metadata?.direct_category ?? papers.get(document_id),
+      metadata?.direct_category ?? papers.get(document_id) ?? debtor(metadata?.third_party_id),
       amount_eur,
     ],
   );
   const isOfNote = largeIn(Math.abs(movement.amount));
   const former: readonly Share[] = before ? [[before.is, before.amount]] : [];
-  const expected = new Set([...paid, ...former].flatMap(isOfNote));
+  const debt: readonly Share[] = owed ? [[owed.party, owed.amount]] : [];
+  const expected = new Set([...paid, ...former, ...debt].flatMap(isOfNote));
   const proposed = new Set(found.flatMap(isOfNote));
   return proposed.size === expected.size && [...proposed].every((one) => expected.has(one));
 }
@@ -132,7 +135,10 @@ function truthOf({ purpose }: Movement): string {
   if ("is" in purpose) return purpose.and ? `${purpose.is} + ${purpose.and.is}` : purpose.is;
   if ("settles" in purpose) return `${purpose.settles.party}, among the balances`;
   const papers = purpose.pays.map(({ paper }) => nameOf(paper));
-  return [...papers, ...(purpose.before ? ["sales of before"] : [])].join(" + ");
+  const { before, owed } = purpose;
+  return [...papers, before && "sales of before", owed && `${owed.party}, among the balances`]
+    .filter(Boolean)
+    .join(" + ");
 }
 
 function nameOf(paper: Paper): string {

@@ -187,18 +187,22 @@ class Keeper {
     } else if (
       purpose.pays.every(({ paper }) => this.papers.has(paper) && this.takes(paper, amount))
     ) {
-      const { pays, fee = 0, before } = purpose;
+      const { pays, fee = 0, before, owed } = purpose;
+      const debt = owed && this.begun.debts.get(owed.party);
       for (const { paper } of pays) this.paid.add(paper);
       const items = pays.map((part) => ({
         role: roleOf(part.paper),
         document_id: this.papers.get(part.paper),
         // What a foreign one comes to is what was paid of it.
         amount_eur:
-          pays.length === 1 ? cent(Math.abs(amount) + fee - (before?.amount ?? 0)) : part.amount,
+          pays.length === 1
+            ? cent(Math.abs(amount) + fee - ((before ?? owed)?.amount ?? 0))
+            : part.amount,
       }));
       await group([
         ...items,
         ...(before ? [directItem(before)] : []),
+        ...(owed ? [{ role: "PAYMENT", amount_eur: owed.amount, ...debt }] : []),
         ...(fee > 0 ? [{ role: "FEE", amount_eur: -fee }] : []),
       ]);
     }

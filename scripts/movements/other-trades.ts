@@ -159,7 +159,7 @@ interface Glasses {
 }
 
 /** Nobody can tell whose sales of a till's they were: what waits the longest is paid. */
-function takeOldest(waiting: Sale[], amount: number): readonly Part[] {
+export function takeOldest(waiting: Sale[], amount: number): readonly Part[] {
   const taken: Sale[] = [];
   for (let left = amount; left > 0; ) {
     const next = waiting.shift();

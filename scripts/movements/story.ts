@@ -8,6 +8,7 @@ import { cameBack } from "./came-back";
 import { companyFrom } from "./company";
 import { taughtInPackages } from "./driving-school";
 import { funding } from "./funding";
+import { paidByInsurers } from "./insured-at-a-till";
 import { leftAsSurety } from "./left-as-surety";
 import { otherTrades } from "./other-trades";
 import { ownAccounts } from "./own-accounts";
@@ -62,6 +63,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...otherTrades,
   ...byDeliveries,
   ...taughtInPackages,
+  ...paidByInsurers,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

@@ -75,6 +75,7 @@ export type Kind =
   | "Debits by days"
   | "Debits by invoice"
   | "Packages paid in parts"
+  | "Insurers at a till"
   | "Debts of before"
   | "Its piece isn't there";
 
@@ -106,12 +107,16 @@ export interface Debt {
 
 /** What a movement was truly for. */
 export type Purpose =
-  /** `or`: the category that tells it as well while its paper isn't there. `before`: a part that was sold before. */
+  /**
+   * `or`: the category that tells it as well while its paper isn't there. `before`: a part that was sold before; `owed`: one
+   * that the balances name.
+   */
   | {
       readonly pays: readonly Part[];
       readonly fee?: number;
       readonly or?: string;
       readonly before?: Told;
+      readonly owed?: Debt;
     }
   /** An old debt that the balances name. */
   | { readonly settles: Debt }

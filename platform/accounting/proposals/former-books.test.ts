@@ -170,6 +170,42 @@ test("a first payout holds what the former books say that the platform owed, bes
   ]);
 });
 
+test.each([
+  [
+    "VIR CPAM LOIRE ATLANTIQUE 2601",
+    1583.81,
+    ["balances cpam 957,79", "monday 500,00", "tuesday 126,02"],
+  ],
+  // Nothing else was sold by then, or he is no insurer.
+  ["VIR CPAM LOIRE ATLANTIQUE 2601", 957.79, ["balances cpam 957,79"]],
+  ["VIR CPAM LOIRE ATLANTIQUE 2601", 400, ["balances cpam 400,00"]],
+  ["VIR MENUISERIE GALLOIS", 1583.81, ["balances menuiserie 900,00"]],
+])(
+  "%s of %d € is for what he owed before, and for sales since where an insurer pays a till's: %j",
+  (label, amount, expected) => {
+    const sold = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+    const till = { ...sold, party: "Clients de passage", open: 500 };
+    const pieces = [
+      piece("balances cpam", {
+        ...sold,
+        date: begun,
+        party: "CPAM Loire-Atlantique",
+        open: 957.79,
+      }),
+      piece("balances menuiserie", {
+        ...sold,
+        date: begun,
+        party: "Menuiserie Gallois",
+        open: 900,
+      }),
+      piece("monday", { ...till, date: "2026-03-02" }),
+      piece("tuesday", { ...till, date: "2026-03-03" }),
+    ];
+    const [first] = suggestionsFor({ begun, pieces }, { ...movement, label, amount });
+    expect(first?.lines.map((line) => `${line.choice} ${line.amount}`)).toEqual(expected);
+  },
+);
+
 test("who owed a month's price before pays that first, though his next invoice bears the same day", () => {
   const rent = { nature: "FACTURE_CLIENT", party: "Maud Vidal", date: begun, sign: 1 } as const;
   const pieces = [piece("invoice", rent), piece("balances maud", rent)];

@@ -2,10 +2,17 @@ import { isNamedBy, isRemittance, namedAmong, tellsAnother } from "../records/ba
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { isOfTill, isRepeated } from "../records/settling";
-import { paysOutTakings } from "../records/takings";
+import { meansBy, paysOutTakings } from "../records/takings";
 import { seriesFor } from "../records/till-reports";
 import { whoseAmong } from "../records/whose-payment";
-import { isBilled, isInsured, type Known, type Movement, type PayablePiece } from "./known";
+import {
+  isBilled,
+  isFormerDebt,
+  isInsured,
+  type Known,
+  type Movement,
+  type PayablePiece,
+} from "./known";
 import { asLikely, isTakenBy, type LikelyPiece } from "./likely-piece";
 import { seenByPayer } from "./seen-by-payer";
 
@@ -60,6 +67,12 @@ export function likelyFor(known: Known, movement: Movement): Likely {
   const isOfClosing =
     pieces.some(({ party, says }) => isOfTill(party) && isNamedBy(label, says)) &&
     !pieces.some((piece) => piece.isNamed && isBilled(piece));
+  /** What he owed when the books began was sold at the till, as what he pays next. */
+  const isInsurersDebt =
+    payer.told === null &&
+    closings.length > 0 &&
+    meansBy(label, payer) === "insurer" &&
+    pieces.some((piece) => isFormerDebt(piece) && piece.isNamed);
   const isExpected = payable.some(({ isExact, isNamed }) => isExact && isNamed);
   return {
     ...known,
@@ -79,6 +92,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
       (isRemittance(label) ||
         paysOutTakings(label, payer) ||
         isOfClosing ||
+        isInsurersDebt ||
         // Who is billed for what he bought at the till.
         pieces.some(({ orders }) => isNamedBy(label, orders?.says))),
   };

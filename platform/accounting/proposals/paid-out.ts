@@ -4,7 +4,7 @@ import { isOfTill } from "../records/settling";
 import { isKnownToPayOut } from "../records/takings";
 import { proposeOrders } from "./card-orders";
 import { closingsOfDay, proposeClosings } from "./closings";
-import { isBilled, type Known, type Movement } from "./known";
+import { isBilled, isFormerDebt, type Known, type Movement } from "./known";
 import { proposeLessFee } from "./less-fee";
 import { type Likely, likelyFor } from "./likely";
 import { choicesOf, isDoubtful, type Proposal } from "./proposal";
@@ -40,6 +40,11 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
       ({ id, says }) =>
         lines.some(({ choice }) => choice === id) && isNamedBy(movement.label, says),
     );
+  /** Beside what he owed when the books began: that alone would leave the rest of his money to nobody. */
+  const isBesideDebt = ({ lines }: Proposal) =>
+    payable.some(
+      (one) => one.isNamed && isFormerDebt(one) && lines.some(({ choice }) => choice === one.id),
+    );
   /** Other cards of that closing were paid out already, and left just this. */
   const isRest = ({ lines }: Proposal) =>
     lines.length === 1 &&
@@ -50,6 +55,7 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
       (one) =>
         isKnownPayer ||
         isNamed(one) ||
+        isBesideDebt(one) ||
         isRest(one) ||
         one.state === "sure" ||
         one.lines.some(({ kind }) => kind === "FEE"),
@@ -58,7 +64,9 @@ export function proposePaidOut(likely: Likely, together: readonly Proposal[]) {
     .map((one) => lessFee.find((other) => isSameSale(one, other)) ?? one)
     .filter(isApart);
   // Others' alone stand beside the question where the money comes from: his own is missing, or told already.
-  const closings = counting.every(isDoubtful) ? [] : [...new Set(counting)];
+  const closings = counting.every((one) => isDoubtful(one) && !isBesideDebt(one))
+    ? []
+    : [...new Set(counting)];
   /** A closing that this money would only be a part of says less than invoices that come to it, unless he paid such before. */
   const isPart =
     payer.told !== "takings" &&
