@@ -146,7 +146,7 @@ export function StepNotes(props: {
                 <p>
                   {isRefusal()
                     ? "À régler avant de préparer cette déclaration\u00a0:"
-                    : "Les comptes de cette période ne sont plus complets, et ces montants peuvent encore changer\u00a0:"}
+                    : "Les comptes de cette période ne sont pas complets, et ces montants peuvent encore changer\u00a0:"}
                 </p>
                 <Show when={approvals().length > 0}>
                   <WaitingEntries actions={approvals()} onDone={props.onReady} />

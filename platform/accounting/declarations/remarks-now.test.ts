@@ -30,7 +30,7 @@ test("a return says what came since it was prepared, keeps it once it is filed, 
   expect(await said()).toContain("Reçu sans pièce");
   await bill().tell(desk);
   const agent = await said("LLM");
-  expect(agent).toMatch(/plus complets.*attend votre validation/);
+  expect(agent).toMatch(/pas complets.*attend votre validation/);
   expect(await said("USER", { is_to_be_filed: true })).toBe(agent);
 
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });

@@ -57,6 +57,6 @@ export async function readRemarks({ tx }: ReadCall, declarationId: string, names
   const { to_check, ...told } = await remarksOf(tx.kept, found);
   // Pages that show a return have it from the plan, with the way to each.
   const missing = namesMissing && !("to_check" in found) ? await missingIn(tx, found) : [];
-  const isIncomplete = `Les comptes de cette période ne sont plus complets\u00a0: la déclaration peut encore changer. ${listMissing(missing)}`;
+  const isIncomplete = `Les comptes de cette période ne sont pas complets\u00a0: la déclaration peut encore changer. ${listMissing(missing)}`;
   return { ...told, to_check: missing.length > 0 ? [isIncomplete, ...to_check] : to_check };
 }
