@@ -83,10 +83,10 @@ interface Undecided {
 /** The oldest result that its owners have still to decide on, as the plan proposes it. */
 async function allocationToDecide(tx: Reader): Promise<ProposedEntry | undefined> {
   const found = await tx.first<Undecided>(
-    `SELECT former.metadata->>'label' AS label, least(exercise.end_date, current_date) AS day,
+    `SELECT coalesce(former.metadata->>'label', 'Exercice ' || extract(year FROM exercise.start_date - 1)) AS label, least(exercise.end_date, current_date) AS day,
        (SELECT legal_form FROM company), balances
      FROM period exercise
-     JOIN period former ON former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
+     LEFT JOIN period former ON former.type = 'EXERCICE' AND former.end_date = exercise.start_date - 1
      CROSS JOIN LATERAL (
        SELECT jsonb_agg(jsonb_build_object('account', account, 'amount', amount, 'opened', opened)) AS balances,
          sum(amount) FILTER (WHERE account LIKE '12%') AS result
@@ -97,7 +97,9 @@ async function allocationToDecide(tx: Reader): Promise<ProposedEntry | undefined
          WHERE exercise_id = exercise.id AND decision <> 'REJECTED'
            AND (account_code LIKE '10%' OR account_code LIKE '11%' OR account_code LIKE '12%')
          GROUP BY rtrim(account_code, '0')) AS held) AS equity
-     WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND result <> 0
+     WHERE exercise.type = 'EXERCICE' AND exercise.stage = 'open' AND result <> 0 AND NOT is_sole_trader()
+       -- Balances from amid an exercise may hold its own result so far.
+       AND (former.id IS NOT NULL OR books_begin() <= exercise.start_date)
      ORDER BY exercise.start_date LIMIT 1`,
   );
   if (!found) return undefined;

@@ -184,7 +184,9 @@ function vatSettlement(year: Year): Operation[] {
   const returns = facts.periods.filter(
     (period) => period.type === "TVA" && period.exercise_id === exercise.id,
   );
-  const filed = returns.every(({ obligations }) => obligations.every(allowsClosing));
+  const filed = returns.every(
+    ({ managed_externally, obligations }) => managed_externally || obligations.every(allowsClosing),
+  );
   const isUnsettled = returns.some(
     ({ id }) =>
       !facts.settledVat.includes(id) &&
@@ -211,8 +213,21 @@ function vatSettlement(year: Year): Operation[] {
   ];
 }
 
+/** An earlier exercise that isn't closed, and has something to hand on. */
+export const keepsBalances = (
+  { id, type, stage, end_date }: Pick<PeriodRecord, "id" | "type" | "stage" | "end_date">,
+  { start_date }: Pick<PeriodRecord, "start_date">,
+  { balances }: WorkFacts,
+) =>
+  type === "EXERCICE" &&
+  stage === "open" &&
+  end_date < start_date &&
+  balances.some(({ exercise_id }) => exercise_id === id);
+
 function accountsToCheck(year: Year): Operation[] {
   const { exercise, ended, facts, balances } = year;
+  // Until the year before hands its balances on, a loan that is paid back looks like one that is missing.
+  if (facts.periods.some((former) => keepsBalances(former, exercise, facts))) return [];
   const gaps = firstMoney(year).length > 0 ? [] : bankGaps(exercise, facts).map(gapExample);
   const examples = [...gaps, ...oddBalances(exercise, balances, facts)];
   if (!ended || examples.length === 0) return [];

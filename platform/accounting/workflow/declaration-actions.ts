@@ -5,7 +5,7 @@ import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
 import { formTarget } from "../records/fiscal-forms";
 import type { WorkflowFamily } from "../records/workflow-actions";
-import { changesResult, comesBefore } from "./closing-actions";
+import { changesResult, comesBefore, keepsBalances } from "./closing-actions";
 import type { Draft } from "./draft";
 import { companyIn, type Form, type PeriodWork, type WorkFacts } from "./facts";
 import { declarationStatus, newestDeclaration } from "./filings";
@@ -192,13 +192,12 @@ const tellsTaxBefore = ({ form, dueDate }: Draft, day: Day) =>
 function closesBefore(
   { family, period: former }: Draft,
   period: PeriodWork["period"],
-  { balances }: WorkFacts,
+  facts: WorkFacts,
 ): boolean {
   return (
     family === "closing_operations.generate_closing" &&
     former !== undefined &&
-    former.end_date < period.start_date &&
-    balances.some(({ exercise_id }) => exercise_id === former.id)
+    keepsBalances(former, period, facts)
   );
 }
 

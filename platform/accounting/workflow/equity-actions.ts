@@ -6,11 +6,13 @@ import {
   missingCapital,
   undecidedDividends,
 } from "../manual-entries/proposed-entries";
+import { periodLabel } from "../periods/calendar";
+import type { PeriodRecord } from "../periods/load";
 import { ownersOf } from "../records/company";
-import { addMonths } from "../records/days";
+import { addDays, addMonths } from "../records/days";
 import { type Cents, formatAmount, negate, subtract, toCents } from "../records/money";
 import { type Operation, sizeOf, sum, type Year } from "./closing-year";
-import { type CompanyRecord, companyIn } from "./facts";
+import { type CompanyRecord, companyIn, type WorkFacts } from "./facts";
 
 /** What owners decide on: the capital, and the result of the year before. */
 export const equityActions = (year: Year): Operation[] => [
@@ -48,16 +50,30 @@ function dividends({ exercise, ended, facts, balances }: Year): Operation[] {
 export const leftToAllocate = (result: Cents) =>
   `${sizeOf(result)} de ${result < 0 ? "plus" : "moins"} à répartir\u00a0: le résultat a changé depuis son affectation, n’était pas affecté en entier, ou l’était deux fois.`;
 
+/** Once it is over. Books that begin with an exercise have none before it: their balances tell its result. */
+function yearBefore(
+  exercise: PeriodRecord,
+  { periods, booksBegin }: WorkFacts,
+): Pick<PeriodRecord, "id" | "label" | "end_date"> | undefined {
+  const former = periods.find(
+    ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
+  );
+  if (former) {
+    const isOver = former.stage === "closed" || former.managed_externally || former.is_unclaimed;
+    return isOver ? former : undefined;
+  }
+  if (booksBegin > exercise.start_date) return undefined;
+  const end_date = addDays(exercise.start_date, -1);
+  const label = periodLabel({ type: "EXERCICE", start: end_date, end: end_date });
+  return { id: exercise.id, label, end_date };
+}
+
 /** The result of the year before stays apart until its owners have decided on it. */
 function allocation(year: Year): Operation[] {
   const { exercise, facts, written } = year;
   const result = sum(year, /^12/);
-  const former = facts.periods.find(
-    ({ type, end_date }) => type === "EXERCICE" && end_date < exercise.start_date,
-  );
-  const isOver =
-    former && (former.stage === "closed" || former.managed_externally || former.is_unclaimed);
-  if (!isOver || result === 0 || written.has("cloture_resultat")) return [];
+  const former = yearBefore(exercise, facts);
+  if (!former || result === 0 || written.has("cloture_resultat")) return [];
   const { legal_form: form, regime } = companyIn(former, facts) ?? {};
   // Whoever is nobody's partner has nothing to decide: his result is his own at once.
   if (form === "Entrepreneur individuel" || !(form || regime?.corporate_tax)) return [];

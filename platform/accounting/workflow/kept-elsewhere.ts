@@ -109,8 +109,12 @@ function isAllThatWasDue(asked: readonly PeriodRecord[], { periods }: WorkFacts)
 /** What is due from that exercise next, unless somebody else declares it. */
 function nextReturn(exercise: PeriodRecord, { periods, today }: WorkFacts) {
   const [next] = periods
-    .flatMap(({ exercise_id, label, due_date }) =>
-      exercise_id === exercise.id && due_date && due_date >= today ? { label, day: due_date } : [],
+    .filter(({ exercise_id }) => exercise_id === exercise.id)
+    // Periods that are asked about have no day of their own.
+    .flatMap(({ label, obligations }) =>
+      obligations.flatMap((one) =>
+        isSettled(one) || one.due_date < today ? [] : { label, day: one.due_date },
+      ),
     )
     .sort((one, other) => one.day.localeCompare(other.day));
   return next;

@@ -515,6 +515,56 @@ test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]
   expect(/2777/.test(allocation?.impact ?? "")).toBe(hasLevies);
 });
 
+test.each([
+  ["2026-01-01", "le résultat de l’exercice 2025"],
+  // What has a result amid a year may be its own so far.
+  ["2026-04-01", undefined],
+])("balances of %s tell of a result to decide on: %s", (booksBegin, told) => {
+  const profit = {
+    exercise_id: "2026",
+    account: "120",
+    amount: -18_000,
+    moved: false,
+    nameless: 0,
+  };
+  const { action_plan } = snapshotOf(
+    facts({ booksBegin, periods: [period("2026")], balances: [profit] }),
+    undefined,
+  );
+  const [allocation] = [...action_plan.soon, ...action_plan.later].filter(({ family }) =>
+    family.endsWith("compute_affectation"),
+  );
+  expect(allocation?.entry?.justification.includes(told ?? "")).toBe(told && true);
+});
+
+test.each(["open", "closed"] as const)(
+  "a loan that was paid back is odd once the year before has handed it on, which is %s",
+  (stage) => {
+    const held = { account: "164", amount: 900, moved: true, nameless: 0 };
+    const balances = ["2025", "2024"].map((exercise_id) => ({ ...held, exercise_id }));
+    const periods = [yearOf(2025), { ...yearOf(2024), stage }];
+    const { action_plan } = snapshotOf(facts({ periods, balances }), undefined);
+    const checks = action_plan.later
+      .concat(action_plan.quick_actions)
+      .filter(({ subject_key }) => subject_key === "closing.review_checks")
+      .map(({ business_scope }) => business_scope.period_id);
+    expect(checks).toEqual([stage === "open" ? "2024" : "2025"]);
+  },
+);
+
+test("who files no VAT is asked who kept last year by the day of its next return", () => {
+  const form = { status: "PENDING", ready_on: "2026-01-01" } as const;
+  const obligations = [
+    { ...form, form_code: "REVENU_DIRIGEANT", due_date: "2026-05-31" },
+    { ...form, form_code: "LIASSE_RSI", due_date: "2026-04-01" },
+  ];
+  const last = { ...yearOf(2025), exercise_id: "2025", is_unclaimed: true, obligations };
+  const { action_plan } = snapshotOf(facts({ periods: [last] }), undefined);
+  expect(action_plan.later).toMatchObject([
+    { title: expect.stringContaining("tenu ailleurs"), due_date: "2026-05-31" },
+  ]);
+});
+
 test("dividends that were paid get the decision on them, out of what former years left", () => {
   const held = { 110: -12_000, 119: 3000, 457: 10_000 };
   const balances = Object.entries(held).map(([account, amount]) => ({
@@ -631,23 +681,26 @@ test.each([
   expect(told).toEqual(owed);
 });
 
-test.each([
+test.each<[end: string, settled: string[], isAsked: boolean, isElsewhere?: boolean]>([
   ["2026-01-31", [], true],
   // The other one held an amount that the accounts don't know.
   ["2026-01-31", ["tva-12"], true],
+  // Somebody else filed the first one, and nobody noted that here.
+  ["2026-01-31", ["tva-next"], true, true],
   // What came after them waits for the next return.
   ["2026-01-31", ["tva-12", "tva-next"], false],
   ["2026-03-31", [], false],
 ])(
   "VAT left after the returns up to %s, of which %j are settled, is to settle: %s",
-  (end_date, settledVat, isAsked) => {
+  (end_date, settledVat, isAsked, isElsewhere = false) => {
     const filed = { form_code: "CA3", due_date: "2026-04-21", ready_on: "2026-01-01" } as const;
     const periods = [
       period("2026", { start_date: "2025-02-01", end_date: "2026-01-31" }),
       period("tva-12", {
         start_date: "2025-10-01",
         end_date: "2025-12-31",
-        obligations: [{ ...filed, status: "FILED" }],
+        managed_externally: isElsewhere,
+        obligations: [{ ...filed, status: isElsewhere ? "LATE" : "FILED" }],
       }),
       period("tva-next", {
         start_date: "2026-01-01",
