@@ -11,7 +11,7 @@ import {
 } from "../../platform/accounting/testing/books";
 import { beginBooks } from "../movements/begin-books";
 import { storyFrom } from "./story";
-import { type Payment, type Story, sumOf, type TellingPaper } from "./told";
+import { type Payment, type Source, type Story, sumOf, type TellingPaper } from "./told";
 import {
   answerTo,
   isTrue,
@@ -107,7 +107,7 @@ export async function keepCompany(
 class Owner {
   private readonly papers = new Map<string, TellingPaper>();
   private readonly payments = new Map<string, Payment>();
-  private readonly thirdParties = new Map<string, string>();
+  private readonly sources = new Map<string, Set<Source>>();
   private readonly toldSources = new Map<string, { readonly id: string; readonly says?: string }>();
   private readonly asked: Asked[] = [];
   private readonly unanswered = new Set<string>();
@@ -127,10 +127,7 @@ class Owner {
     papers: this.papers,
     payments: this.payments,
     all: () => this.story.papers,
-    sourcesOf: (id) => {
-      const name = this.thirdParties.get(id);
-      return this.story.sources.filter(({ party }) => party === name);
-    },
+    sourcesOf: (id) => [...(this.sources.get(id) ?? [])],
   };
 
   async keep(): Promise<Kept> {
@@ -236,7 +233,7 @@ class Owner {
       if (!next || this.asked.length >= patience) return;
       const { id, question } = next;
       passed.add(`${id} ${question.description}`);
-      await this.learnNames();
+      await this.learnSources();
       const { code, description, resolution_schema: schema, section } = question;
       // Money is told movement by movement.
       if (section === "reconciliation" && code !== "debits_sent_back") continue;
@@ -275,11 +272,16 @@ class Owner {
     }
   }
 
-  private async learnNames(): Promise<void> {
-    const parties = await this.books.rows<{ id: string; name: string }>(
-      "SELECT id, name FROM third_party",
+  /** All ids that stand in the row of a paper. */
+  private async learnSources(): Promise<void> {
+    const rows = await this.books.rows<{ paper: string; id: string }>(
+      `SELECT document.id AS paper, value AS id FROM document, jsonb_each_text(to_jsonb(document))
+       WHERE key ~ '_id$' AND value IS NOT NULL`,
     );
-    for (const { id, name } of parties) this.thirdParties.set(id, name);
+    for (const { paper, id } of rows) {
+      const source = this.papers.get(paper)?.source;
+      if (source) this.sources.set(id, (this.sources.get(id) ?? new Set()).add(source));
+    }
   }
 
   /** One after the other, as in the window: what one pays isn't open for the next. */

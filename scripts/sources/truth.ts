@@ -13,7 +13,8 @@ export interface Known {
   readonly payments: ReadonlyMap<string, Payment>;
   /** Also those that are still to come. */
   all(): readonly TellingPaper[];
-  sourcesOf(thirdParty: string): readonly Source[];
+  /** By the id that their papers bear: that of a party, or of what adds up sales itself. */
+  readonly sourcesOf: (id: string) => readonly Source[];
 }
 
 const vatOf = (sale: Pick<Sale, "amount" | "rate">) => cent(sale.amount - netOf(sale));
@@ -130,21 +131,20 @@ function tellTheSame(one: Source, other: Source, { all }: Known): boolean {
   return both.length * 2 > Math.min(own.size, theirs.size);
 }
 
-/** What a question is about, as its reader sees it: the papers that it names, and whose they are. */
+/** What a question is about: the papers that it names, and whose they are. */
 function subjectOf(asked: Blocking, known: Known) {
-  const context = asked.details?.context ?? {};
-  const ids = [
-    ...[context.listed_document_ids ?? []].flat(),
-    ...[context.other_document_id ?? []].flat(),
-    ...(asked.about ?? []),
+  const context = Object.values(asked.details?.context ?? {}).flat();
+  const ids = [...new Set([...context, ...(asked.about ?? [])])].map(String);
+  const papers = ids.flatMap((id) => known.papers.get(id) ?? []);
+  const sources = [
+    ...papers.flatMap(({ source }) => source ?? []),
+    // "Clients de passage" may be of several.
+    ...ids.map(known.sourcesOf).flatMap((found) => (found.length === 1 ? found : [])),
   ];
-  const papers = [...new Set(ids)].flatMap((one) => known.papers.get(String(one)) ?? []);
-  const quoted = [...known.papers.values()].filter(({ data }) =>
-    asked.description.includes(`«\u00a0${data.numero_facture}\u00a0»`),
+  const quoted = [...known.papers.values()].flatMap(({ data, source }) =>
+    source && asked.description.includes(`«\u00a0${data.numero_facture}\u00a0»`) ? source : [],
   );
-  const ofParty = known.sourcesOf(String(context.source_id));
-  const sources = [...papers, ...quoted].flatMap(({ source }) => source ?? []);
-  return { papers, sources: ofParty.length === 1 ? ofParty : [...new Set(sources)] };
+  return { papers, sources: [...new Set(sources.length > 0 ? sources : quoted)] };
 }
 
 /** What somebody answers who knows his company, whichever answer stands first; nothing where it isn't his to tell. */
