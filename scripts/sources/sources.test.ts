@@ -69,13 +69,13 @@ test.each<[string, string, Blocking, object]>([
   [
     "whether the till counts invoices, before another program",
     "invoice",
-    asked("invoices_counted", {}, "all", "paid", "none"),
+    asked("invoices_counted", { source_id: "of the till" }, "all", "paid", "none"),
     { value: "none" },
   ],
   [
     "the same since then",
     "of April",
-    asked("invoices_counted", {}, "all", "paid", "none"),
+    asked("invoices_counted", { source_id: "of the till" }, "all", "paid", "none"),
     { value: "all" },
   ],
   [
@@ -93,7 +93,7 @@ test.each<[string, string, Blocking, object]>([
   [
     "deposits never reach it",
     "invoice",
-    asked("deposits_counted", {}, "counted", "apart"),
+    asked("deposits_counted", { source_id: "of the till" }, "counted", "apart"),
     { value: "apart" },
   ],
 ])("a truthful answer: %s", (_, id, question, truth) => {
