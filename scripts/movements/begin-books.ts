@@ -62,7 +62,14 @@ export async function beginBooks(books: TestBooks, { company, movements }: Story
       amount: cent(own.reduce((sum, { amount }) => sum + amount, 0)),
     }),
   );
-  const left = { debts, takings: cent(takings.reduce((sum, amount) => sum + amount, 0)) };
+  const taxes = movements.flatMap(({ kind, amount }) =>
+    kind === "Tax of last year" ? -amount : [],
+  );
+  const left = {
+    debts,
+    takings: cent(takings.reduce((sum, amount) => sum + amount, 0)),
+    tax: cent(taxes.reduce((sum, amount) => sum + amount, 0)),
+  };
   if (company.balances === "with names" || company.balances === "in sums") {
     // What all customers owed, or all suppliers were owed, stands there without a name.
     const hasNames = company.balances === "with names";
@@ -80,9 +87,15 @@ interface Left {
   readonly debts: readonly Debt[];
   /** On their way to the bank. */
   readonly takings: number;
+  /** On the profit of the year before. */
+  readonly tax: number;
 }
 
-async function typeBalances(books: TestBooks, day: Day, { debts, takings }: Left): Promise<void> {
+async function typeBalances(
+  books: TestBooks,
+  day: Day,
+  { debts, takings, tax }: Left,
+): Promise<void> {
   const line = (compte: string, amount: number, tiers_name = "") => ({
     compte,
     debit: Math.max(amount, 0),
@@ -98,7 +111,8 @@ async function typeBalances(books: TestBooks, day: Day, { debts, takings }: Left
     line("512", held),
     ...debts.map(({ party, amount }) => line(amount > 0 ? "411" : "401", amount, party)),
     ...(takings > 0 ? [line("511", takings)] : []),
-    line("101", -cent(held + takings + debts.reduce((sum, { amount }) => sum + amount, 0))),
+    ...(tax > 0 ? [line("444", -tax)] : []),
+    line("101", -cent(held + takings - tax + debts.reduce((sum, { amount }) => sum + amount, 0))),
   ];
   const extract_json = { date_piece: day, lignes };
   await act("ANNOTATE", { document_id, nature: "OPENING_BALANCES", extract_json });

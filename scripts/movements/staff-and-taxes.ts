@@ -168,3 +168,16 @@ const aid: Strand = ({ company: { bank, staff }, months, chance }) => {
 };
 
 export const staffAndTaxes = [wages, contributions, taxes, employeesCosts, aid];
+
+/** What is left of last year's tax is paid in May, when a first instalment of this year's has been: one office takes both. */
+const taxOfLastYear: Strand = ({ company: { bank, months, balances }, chance }) => {
+  const [year = "", month] = months[0].split("-");
+  if (month !== "01" || balances === "none yet" || chance.happens(20)) return [];
+  const last = Number(year) - 1;
+  const told = bank.taxes === "words" ? `DGFIP SOLDE IS ${last}` : `SEPA DGFIP IS2-12${last}-2572`;
+  const amount = -chance.between(300, 6000);
+  const kind = "Tax of last year";
+  return [{ movements: [due(kind, `${year}-05-15`, `PRLV ${told}`, amount, "impot_benefice")] }];
+};
+
+export const brought = { taxOfLastYear };

@@ -24,7 +24,7 @@ import { sales } from "./sales";
 import { paidForASeason } from "./seasonal-staff";
 import { soldAtADesk } from "./sold-at-a-desk";
 import { soldOnline } from "./sold-online";
-import { staffAndTaxes } from "./staff-and-taxes";
+import { brought, staffAndTaxes } from "./staff-and-taxes";
 import { orderedTwice, suppliers } from "./suppliers";
 import { takenBack, takenOffPay } from "./taken-off-pay";
 import { takings } from "./takings";
@@ -64,6 +64,7 @@ const apart: readonly (readonly [name: string, tell: Strand])[] = Object.entries
   ...byDeliveries,
   ...taughtInPackages,
   ...paidByInsurers,
+  ...brought,
 });
 
 const seedOf = (text: string) => createHash("sha256").update(text).digest().readUInt32BE();

@@ -16,6 +16,7 @@ export type Kind =
   | "Wages"
   | "Contributions"
   | "Taxes"
+  | "Tax of last year"
   | "Loans"
   | "The manager's account"
   | "Private purchases"

@@ -82,25 +82,31 @@ export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
     OR told_amount = -amount AND told_on <= value_date AND words LIKE '% ' || told_words
   ORDER BY movement, is_of_same_file DESC, round(20 * differs), told_on DESC`;
 
-/** Taxes that each of these may pay: returns of just its amount, and what is owed on its day. */
+/**
+ * Taxes that each of these may pay: returns of just its amount, what is owed on its day, and what was owed on an earlier
+ * one. In between instalments for the next year lower the same account.
+ */
 export const taxDebtsSql = (movements: readonly AskedMovement[]) => sql<
   TaxDebt & OfMovement
 >`WITH ${askedMovements(movements)},
     tax AS MATERIALIZED (
-      SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END AS category,
-        entry_date, sum(credit - debit) AS owed
+      SELECT category, entry_date, sum(sum(credit - debit)) OVER (PARTITION BY category ORDER BY entry_date) AS owed
       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+      CROSS JOIN LATERAL (SELECT CASE left(account_code, 4) WHEN '4455' THEN 'tva_paiement' ELSE 'impot_benefice' END) AS told (category)
       WHERE (account_code LIKE '444%' OR account_code LIKE '44551%') AND decision <> 'REJECTED'
         AND header_id NOT IN (SELECT repeated_balances())
-      GROUP BY 1, 2)
+      GROUP BY 1, 2),
+    owed AS (
+      SELECT movement.id, category, owed, amount,
+        row_number() OVER (PARTITION BY movement.id, category ORDER BY entry_date DESC) = 1 AS is_last
+      FROM movement JOIN tax ON entry_date <= coalesce(day, 'infinity'))
   SELECT movement.id AS movement,
     CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
     payable AS sum, false AS is_all
   FROM movement JOIN fiscal_declaration ON payable = -amount
   WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED'
   UNION
-  SELECT movement.id, category, sum(owed), true
-  FROM movement JOIN tax ON entry_date <= coalesce(day, 'infinity') GROUP BY movement.id, category HAVING sum(owed) > 0
+  SELECT id, category, owed, is_last FROM owed WHERE owed > 0 AND (is_last OR owed = -amount)
   ORDER BY movement, category, sum, is_all`;
 
 /** Rents whose list tells the VAT in them. */

@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { openBookkeeping } from "../testing/bookkeeper";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement } from "./testing/rent";
 
@@ -21,4 +22,29 @@ test.each<[string, number, readonly string[]]>([
   const [found] = suggestionsFor({ categories, taxes, usual }, told);
   expect(found?.state).toBe("sure");
   expect(found?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(lines);
+});
+
+test("the tax of the year before is owed whole, though an instalment was paid since", async () => {
+  const { books, year, done, movement, approveAll } = await openBookkeeping();
+  onTestFinished(() => books.close());
+  await done("od_manual_action", "CREATE", {
+    type_od: "soldes_depart",
+    date_piece: `${year}-01-01`,
+    libelle: "Soldes de départ",
+    justification: "Reprise",
+    lignes: [
+      { compte: "512", debit: 9500 },
+      { compte: "444", credit: 1500 },
+      { compte: "101", credit: 8000 },
+    ],
+  });
+  await approveAll();
+  const { txn_id } = await movement("03", -400, undefined, undefined, "PRLV DGFIP ACOMPTE IS");
+  const category = "impot_benefice";
+  await done("reconciliation_action", "MATCH_DIRECT", { txn_id, category, justification: "IS" });
+  await movement("05", -1500, undefined, undefined, "PRLV DGFIP SOLDE IS");
+  const items = [{ amount_eur: 1500, metadata: { direct_category: category } }];
+  expect(await done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {})).toMatchObject({
+    movements: [{ likely: [{ items }] }],
+  });
 });
