@@ -73,7 +73,23 @@ test("the page reads what its scope lacks, once the scope is known", async () =>
     checklist: { groups: [] },
     action_plan: actionPlan({
       quick_actions: [ofPeriod("P1"), ofPeriod("P1", { subject_key: "b" })],
+      blocked: [
+        ofPeriod("P1", {
+          id: "file",
+          key: {
+            scope_type: "period",
+            scope_id: "P1",
+            qualifiers: [{ key: "form", value: "CA3" }],
+          },
+          blocked_by: ["a-P1"],
+        }),
+      ],
     }),
+    inventory: {
+      phases: [],
+      obligations: [],
+      declarations: [declaration("CA3", "PREPARED"), declaration("2571", "PREPARED")],
+    },
   };
   const { database, requests } = openDatabase({ workflow_status: { presentation } }, "/session");
   const [restoring, setRestoring] = createSignal(true);
@@ -92,7 +108,9 @@ test("the page reads what its scope lacks, once the scope is known", async () =>
   expect(workflow.actionCount()).toBeUndefined();
   expect(requests).toEqual([]);
   setRestoring(false);
-  await vi.waitFor(() => expect(workflow.actionCount()).toBe(2));
+  await vi.waitFor(() => expect(workflow.actionCount()).toBe(3));
+  // The other one lacks something.
+  expect(workflow.declarationsToDeposit()).toEqual([{ code: "2571", periodId: "P1" }]);
   setTarget("x");
   setTarget("__workflow__");
   expect(requests.map(({ name }) => name)).toEqual(["workflow_status"]);

@@ -3,8 +3,12 @@ import type { PlanProjection } from "../../../platform/accounting/records/plan-p
 import type { WorkflowInventory } from "../../../platform/accounting/records/workflow";
 import type { Fields } from "../../foundation/values";
 import type { Database } from "../database";
-import { parseActionPlan } from "./action-plan";
-import { getWorkflowActionCounter } from "./actions";
+import { flattenWorkflowActions, parseActionPlan } from "./action-plan";
+import {
+  getWorkflowActionCounter,
+  getWorkflowActionFormCode,
+  getWorkflowActionPeriodId,
+} from "./actions";
 import {
   countableTolvoDeclarationDepositRows,
   declarationDepositTarget,
@@ -106,7 +110,17 @@ export function createSessionWorkflow(
 
   const declarationsToDeposit = createMemo(() => {
     const { inventory } = scope.viewMode() === "global" ? company() : period();
-    return countableTolvoDeclarationDepositRows(inventory, periodId());
+    // Prepared, and yet incomplete: that is told with the actions.
+    const waiting = flattenWorkflowActions(activeActionPlan()).filter(
+      ({ blocked_by }) => blocked_by.length > 0,
+    );
+    return countableTolvoDeclarationDepositRows(inventory, periodId()).filter(
+      ({ code, periodId }) =>
+        !waiting.some(
+          (one) =>
+            getWorkflowActionFormCode(one) === code && getWorkflowActionPeriodId(one) === periodId,
+        ),
+    );
   });
 
   return {
