@@ -90,6 +90,7 @@ export const entryKinds = [
   "caisse_excedent",
   "caisse_consigne",
   "caisse_consigne_rendue",
+  "creance_douteuse",
   "creance_perdue",
   "escompte_accorde",
   "escompte_obtenu",

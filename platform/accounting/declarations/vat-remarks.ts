@@ -23,7 +23,6 @@ export function vatReturn(facts: ReturnFacts): readonly Remark[] {
       "Biens et services vendus à des entreprises de l’Union européenne\u00a0: un état récapitulatif se dépose à part, dans les dix jours ouvrables après chaque mois.",
     amount("E3_BASE_HT") !== 0 &&
       "Ventes à distance (ligne E3)\u00a0: leur TVA se déclare et se paie à part, au guichet unique, avant la fin du mois qui suit le trimestre.",
-    amount("26_TAXE") === 0 && creditToRefund(facts, amount("25_TAXE")),
     ...ofAnyPeriod(facts, { credit: "25", refund: "26", due: "32" }),
   ];
 }
@@ -65,6 +64,7 @@ function ofAnyPeriod(
 ): readonly Remark[] {
   const on = (line: string) => amountIn(facts.cells, `${line}_TAXE`);
   return [
+    on(lines.refund) === 0 && creditToRefund(facts, on(lines.credit), lines.refund),
     refundBeyond(on(lines.credit), on(lines.refund), lines.refund),
     vatShare(facts),
     gapWithBooks(facts),
@@ -176,11 +176,11 @@ function vatTakenOver({ vat_taken_over }: ReturnFacts): Remark[] {
 }
 
 /** Credits may be paid back from a sum on, which is lower at the end of the year. */
-function creditToRefund(facts: ReturnFacts, credit: number): Remark {
-  const isYearEnd = facts.end_date.slice(5, 7) === "12";
+function creditToRefund(facts: ReturnFacts, credit: number, line: string): Remark {
+  const isYearEnd = facts.form_code === "CA12" || facts.end_date.slice(5, 7) === "12";
   return (
     credit >= figure(facts, isYearEnd ? "vat_refund_at_end" : "vat_refund") &&
-    `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne 26).`
+    `Vous avez un crédit de TVA de ${euros(credit)}\u00a0: il est reporté, sauf si vous en demandez le remboursement (ligne ${line}).`
   );
 }
 

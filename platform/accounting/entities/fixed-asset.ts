@@ -179,7 +179,7 @@ function refuseLocked(before: Asset, after: Asset): void {
   const changed = locked.filter((field) => before[field] !== after[field]);
   if (changed.length === 0) return;
   throw new Refusal(
-    "Des amortissements sont déjà comptabilisés\u00a0: la date, le montant et la durée ne changent plus.",
+    "Des amortissements sont déjà comptabilisés\u00a0: contrepassez leur écriture avant de changer la date, le montant ou la durée.",
     { validation_errors: changed.map((field) => ({ loc: [field], msg: "Valeur verrouillée" })) },
   );
 }

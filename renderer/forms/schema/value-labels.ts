@@ -167,6 +167,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   caisse_excedent: "Écart de caisse\u00a0: excédent",
   caisse_consigne: "Caisse\u00a0: consigne reçue",
   caisse_consigne_rendue: "Caisse\u00a0: consigne rendue",
+  creance_douteuse: "Créance douteuse",
   creance_perdue: "Créance perdue",
   escompte_accorde: "Escompte accordé",
   escompte_obtenu: "Escompte obtenu",
