@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { hangsAfter } from "../lib/running.mjs";
 import { judge, type Known, type Proposed } from "./judge";
 import { keepCompany } from "./keep-books";
 import { listOf, share } from "./table";
@@ -94,7 +95,7 @@ test.each<[string, readonly (readonly [Paper, number])[], string]>([
 });
 
 test("movements of a garage in its first months here find what they were for", {
-  timeout: 120_000,
+  timeout: hangsAfter(120_000),
 }, async () => {
   const judged = await keepCompany(14, { months: 2, isJudged: true });
   expect(judged.length).toBeGreaterThan(70);

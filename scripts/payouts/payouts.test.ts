@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { hangsAfter } from "../lib/running.mjs";
 import { measure } from "./measure";
 
 /** Of a hundred payouts, how many are at least proposed for the closings that they pay: one less than today. */
@@ -14,7 +15,7 @@ const floors: Readonly<Record<string, number>> = {
   all: 81,
 };
 
-test("payouts of made-up businesses find their closings", { timeout: 120_000 }, () => {
+test("payouts of made-up businesses find their closings", { timeout: hangsAfter(120_000) }, () => {
   const { payers, all } = measure(1, 12);
   const found = Object.keys(floors).map((name) => {
     const { right, payouts } = payers.get(name) ?? all;

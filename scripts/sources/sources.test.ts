@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Blocking } from "../../platform/accounting/records/blockings";
+import { hangsAfter } from "../lib/running.mjs";
 import { keepCompany } from "./keep-books";
 import { isRight, isRightInTheEnd, listOf } from "./table";
 import type { Sale, Source, TellingPaper } from "./told";
@@ -115,7 +116,9 @@ test("VAT is due once for what two papers tell, and for services when they are p
   expect(vatDue([paper("2026-03-31", [service], till)], "2026-03-01")).toEqual([0, 20]);
 });
 
-test("a craftsman's VAT is right beside his showroom's till", { timeout: 120_000 }, async () => {
+test("a craftsman's VAT is right beside his showroom's till", {
+  timeout: hangsAfter(120_000),
+}, async () => {
   const kept = await keepCompany(11, { months: 1, isJudged: true });
   expect([...kept.months.map(isRight), isRightInTheEnd(kept)], listOf([kept])).toEqual([
     true,
