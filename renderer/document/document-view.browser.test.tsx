@@ -641,6 +641,43 @@ test("an answered question makes room for the next one, unless somebody else ans
   await expect.element(button(/^Écritures/)).toHaveFocus();
 });
 
+test("the next question of a step stands above the notice of the last answer", async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(1280, 450);
+  const blockings = [
+    question("untaxed_sale", "qualification", {
+      resolution_schema: choices("second_hand", "exempt"),
+    }),
+  ];
+  const fields = { cost: { type: "number", label: "Prix d’achat", required: true } };
+  const cost = question("second_hand_cost", "qualification", {
+    description: "Combien aviez-vous payé ces biens d’occasion\u00a0? ".repeat(4),
+    resolution_schema: { layout: "fields", fields },
+  });
+  const presentation = { _correlation_id: "c1" };
+  const answer = () => {
+    blockings.splice(0, 1, cost);
+    return { status: "OK", presentation };
+  };
+  show(() => <Toast.Region />);
+  await openPiece({ blockings, tools: { "document_action RESOLVE_BLOCKING": answer } });
+  const view = document.querySelector<HTMLElement>(".document-view");
+  if (view) view.style.height = "450px";
+  await button(/Une question/).click();
+  await button("Oui, second_hand").click();
+  const notice = page.getByText("Réponse enregistrée");
+  await expect.element(notice).toBeVisible();
+  const send = button("Valider");
+  await expect
+    .poll(() => {
+      const { bottom } = send.element().getBoundingClientRect();
+      const toast = notice.element().closest("li");
+      return bottom <= (toast?.getBoundingClientRect().top ?? 0);
+    })
+    .toBe(true);
+});
+
 test("an answer that takes its row along leads a click on, too", async () => {
   const blockings = [
     question("immobilisation_pending", "immobilisation", { resolution_schema: choices("expense") }),

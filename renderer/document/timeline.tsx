@@ -159,8 +159,25 @@ function LeafRow(props: {
       { defer: true },
     ),
   );
+  let row: HTMLDivElement | undefined;
+  // The next question of a step may come below what is in sight, where the notice of the last answer lies.
+  createEffect(
+    on(
+      () =>
+        props.leaf.tone &&
+        props.desk
+          .leafBlockings(id)
+          .map(({ code }) => code)
+          .join(),
+      (now) => {
+        if (now && isOpen() && row) reveal(row);
+      },
+      { defer: true },
+    ),
+  );
   return (
     <div
+      ref={row}
       class="piece-leaf"
       data-document-section-id={id}
       data-focused={props.desk.focused() === id ? "true" : undefined}
