@@ -64,8 +64,11 @@ test.each([
   [510, ["500,00", "690,00", "700,00"]],
   // It hasn't: a credit note does.
   [1200, ["500,00", undefined, "700,00"]],
-  // Its last payout is on the next statement: until then the first one isn't the whole week less a fee.
-  [510, ["500,00", undefined]],
+  // Its last payout is on the next statement: until then the first one isn't the whole week less a fee, and who got money
+  // back may have a credit note.
+  [510, ["500,00", "690,00 ?"]],
+  // Two customers got money back.
+  [450, ["500,00", "690,00", "700,00", "60,00"]],
 ])(
   "of a week whose closing tells %d €, a terminal pays out two days and takes back a sale: %j",
   (card, told) => {
@@ -79,6 +82,7 @@ test.each([
       ["2026-03-25", "REMISE CB DU 24/03", 500],
       ["2026-03-27", "REMBOURSEMENT CB CLIENT DU 26/03", -690],
       ["2026-03-30", "REMISE CB DU 28/03", 700],
+      ["2026-03-31", "REMBOURSEMENT CB CLIENT DU 27/03", -60],
     ] as const;
     const all = moved
       .slice(0, told.length)
@@ -88,7 +92,8 @@ test.each([
         { pieces, movements: all },
         { ...one, operation_date: one.date },
       );
-      return first?.lines.map(({ choice, amount }) => `${choice} ${amount}`).join();
+      const lines = first?.lines.map(({ choice, amount }) => `${choice} ${amount}`).join();
+      return first?.state === "doubtful" ? `${lines} ?` : lines;
     });
     expect(found).toEqual(told.map((amount) => amount && `week ${amount}`));
   },

@@ -11,11 +11,15 @@ import { movedByTerminal } from "./taken-back";
 /** In days: none counts more. */
 const MONTH = 31;
 
-/** The closing of which the bank's terminal paid out just so much more than it tells, or does so by its text. */
+/**
+ * The closing of which the bank's terminal paid out just so much more than it tells, or does so by its text: this refund,
+ * or all of its week. Until the week's last payout is there, its closing may have taken it off.
+ */
 function paidOutTooMuch({ movement, moved, pieces, movements }: Likely) {
   if (!isTakenByTerminal(movement)) return undefined;
-  const found = pieces.filter(({ means, date, apart }) => {
-    if (typeof means?.card !== "number" || !date || apart > MONTH) return false;
+  const found = pieces.flatMap((closing) => {
+    const { means, date, apart } = closing;
+    if (typeof means?.card !== "number" || !date || apart > MONTH) return [];
     const told = means.payouts;
     const counted = movedByTerminal(date, { pieces, movements });
     const untold = movements.filter(
@@ -23,9 +27,13 @@ function paidOutTooMuch({ movement, moved, pieces, movements }: Likely) {
     );
     const cards = [...told, ...untold].filter(({ label }) => isOfTerminal(label));
     const over = subtract(total(cards.map(({ amount }) => amount)), toCents(means.card));
-    return over === toCents(moved);
+    const isAmong = counted.some(({ id }) => id === movement.id);
+    const takenBack = counted.filter(isTakenByTerminal).map(({ amount }) => -amount);
+    const isOver = over === toCents(moved) || (isAmong && over === total(takenBack));
+    return isOver || (isAmong && over < 0) ? [{ closing, isOver }] : [];
   });
-  return found.find(({ date }) => saysDay(movement.label, date)) ?? found[0];
+  const over = found.filter(({ isOver }) => isOver);
+  return over.find(({ closing }) => saysDay(movement.label, closing.date)) ?? over[0] ?? found[0];
 }
 
 /** What a customer got back is taken off in the closing of its day: a credit note would take it off once more. */
@@ -39,15 +47,17 @@ export function proposeNetClosing(likely: Likely) {
 
 function netClosingFor(likely: Likely): readonly Proposal[] {
   const { movement, pieces, netClosing: closing } = likely;
-  const own = paidOutTooMuch(likely);
-  if (own) {
+  const found = paidOutTooMuch(likely);
+  if (found) {
+    const { closing: own, isOver } = found;
+    const state = own.paid > 0 || own.is_overpaid ? "sure" : "likely";
     return [
       {
         label: `Déjà déduit de «\u00a0${pieceName(own)}\u00a0»`,
         description: joined(own.date && inFewWords(own.date), "Remboursement d’un client"),
         lines: wholeLine("PIECE", own.id, movement),
         // Money comes back of what was paid: that has to be told first.
-        state: own.paid > 0 || own.is_overpaid ? "sure" : "likely",
+        state: isOver ? state : "doubtful",
       },
     ];
   }
