@@ -123,6 +123,13 @@ test("a card service pays out its own part of a day, of which the bank's termina
   ]);
 });
 
+test("what a terminal's payout lacks to the week that still runs is no fee", () => {
+  const running = { id: "running", date: "2026-03-21", open: toCents(500.9) };
+  const payout = { amount: toCents(491), date: "2026-03-17", label: "REMISE CB 0412" };
+  const [share] = tillReportsFor(payout, [running]);
+  expect(toEuros(share?.amount ?? toCents(0))).toBe(491);
+});
+
 test("a platform's payout is for the week that is over, though the running one fits its commission better", () => {
   const closings = [
     { id: "over", date: "2026-08-16", open: toCents(534.77) },

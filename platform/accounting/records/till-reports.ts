@@ -292,7 +292,10 @@ export function tillReportsFor<One extends TillReport>(
   const isUsual = (run: readonly One[]) =>
     isUsualFee(feeOf(run), soldIn(run), most) && feeOf(run) >= (soldIn(run) * (kept ?? 0)) / 2;
   // On a Monday those of three days come: what the first one leaves is for the others.
-  const isLast = (run: readonly One[]) => beside.every((other) => other > feeOf(run));
+  const isLast = (run: readonly One[]) =>
+    beside.every((other) => other > feeOf(run)) &&
+    // The bank's terminal pays out each day: what it lacks to a week that still runs is yet to be sold.
+    (!isOfTerminal(label) || run.every((one) => (one.date ?? "") <= date));
   const find = () =>
     asBilled ??
     [...all, ...owed.map((one) => [one])].find((run) => feeOf(run) === 0) ??
