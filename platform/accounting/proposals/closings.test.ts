@@ -23,6 +23,18 @@ test("a marketplace's monthly bill is paid in parts, by what each of its payouts
   ]);
 });
 
+test("what a platform keeps of payments is no part of its subscription, which is debited", () => {
+  const sold = piece("sold", { open: 1210, date: "2026-02-28", sign: 1, party: "Clients" });
+  const category = "abonnement_logiciel";
+  const bill = piece("bill", { open: 47.88, party: "Planity", date: "2026-02-28", category });
+  const payout = { ...movement, amount: 1197.9, label: "VIR PLANITY VERSEMENT" };
+  const [found] = suggestionsFor({ pieces: [sold, bill] }, payout);
+  expect(found?.lines.map((line) => `${line.kind} ${line.amount}`)).toEqual([
+    "PIECE 1210,00",
+    "FEE -12,10",
+  ]);
+});
+
 test.each([
   ["its own bill", 13.8, "Edenred France", []],
   ["its share of a month's bill", 30.95, "Edenred France", []],

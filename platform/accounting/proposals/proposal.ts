@@ -81,7 +81,10 @@ export const feeLine = (fee: number): ProposedLine => ({ kind: "FEE", choice: ""
  */
 export function billedFee(fee: Cents, open: readonly LikelyPiece[]): readonly ProposedLine[] {
   if (fee <= 0) return [];
-  const bills = open.filter((one) => one.sign < 0 && one.isNamed);
+  // A platform's subscription is debited, whatever it keeps of payments.
+  const bills = open.filter(
+    (one) => one.sign < 0 && one.isNamed && one.category !== "abonnement_logiciel",
+  );
   const whole = bills.find((one) => toCents(one.open) >= fee);
   let left: number = fee;
   const parts = (whole ? [whole] : bills.toSorted(byDate)).flatMap((bill) => {
