@@ -210,6 +210,23 @@ test.each<[string, InvoiceFacts, Partial<InvoiceTerms>, string[]]>([
     ["607 1000", "6132 500", `4091 -${ht}`, ...due, ...waiting, `401 -${(1500 - ht) * 1.2}`],
   ]),
   [
+    "a compensation without VAT that a kept deposit has paid: that of the deposit comes back at once",
+    facts("FACTURE_CLIENT", {
+      montants: {
+        ttc: 0,
+        has_taxes: true,
+        detail_ht: [{ montant_ht: -125, taux_tva: 20 }],
+        montant_non_taxable: 150,
+      },
+      lignes_economiques: [
+        { montant_ht: 150, accounting_category: "prestation" },
+        { montant_ht: -125, taux_tva: 20, accounting_category: "acompte" },
+      ],
+    }),
+    {},
+    ["706 -150", "4191 125", "44571 25"],
+  ],
+  [
     "an advance on equipment stands with the assets",
     facts("ACOMPTE_FOURNISSEUR", { accounting_category: "materiel", ...taxed(1000, 20, 1200) }),
     {},

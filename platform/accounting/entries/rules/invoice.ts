@@ -79,7 +79,11 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
   });
 
   const turned = facts.variant === "credit_note" ? mirrored : (line: Line) => line;
-  const vat = lessAdvances(parts.flatMap((part) => part.vat));
+  const owed = parts.flatMap((part) => part.vat);
+  // Deposits may have paid all of it: no payment comes that VAT could wait for.
+  const isPaid =
+    balanceOf([...parts.flatMap((part) => part.lines), ...owed.map(({ line }) => line)]) === 0;
+  const vat = isPaid ? owed.map((part) => ({ ...part, waits: false })) : lessAdvances(owed);
   const waiting = vat.flatMap((part) => (part.waits ? turned(part.line) : []));
   const lines = mergeLines([
     ...parts.flatMap((part) => part.lines).map(turned),
@@ -97,7 +101,6 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
         thirdPartyId: terms.thirdPartyId,
         ...(foreign && { foreign: { currency: foreign.currency, amount: foreign.total } }),
       }),
-      // Deposits may have paid all of it.
     ].filter(({ amount }) => amount !== 0),
   };
 }
