@@ -3,6 +3,7 @@ import { natureLabel } from "../../platform/accounting/records/labels";
 import type { DocumentRecord, LinkedPiece } from "../../platform/accounting/records/pieces";
 import { Alert } from "../forms/alert";
 import { announce } from "../foundation/window-events";
+import { formatAmount } from "../tables/amount";
 
 const open = (doc_id: string) => announce("tolvo-open-document", { doc_id });
 
@@ -44,6 +45,9 @@ export const RejectedBanner = (props: { readonly document: DocumentRecord }) => 
     >
       <Alert icon="circle-check" title="Pièce déjà comptée">
         <p>Ce qu’elle dit est déjà dans vos comptes, par une autre pièce.</p>
+        <Show when={(props.document.left_to_pay ?? 0) > 0}>
+          <p>Il reste {formatAmount(props.document.left_to_pay)}&nbsp;€ à encaisser.</p>
+        </Show>
         <Reason />
       </Alert>
     </Show>

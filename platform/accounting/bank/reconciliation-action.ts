@@ -106,7 +106,6 @@ export const reconciliationAction = {
           const movement = await findMovement(call.tx, line.txn_id);
           await replaceInsurer(call, movement, [{ doc_id, amount: line.amount }]);
         }
-        await tellWhatTillLacks(call, [{ doc_id }]);
         return left.length > 0
           ? settlePiece(call, doc_id, left, justification)
           : { group_id: replaced_group_id };

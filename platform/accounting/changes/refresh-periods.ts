@@ -12,6 +12,7 @@ import { endSimplifiedVat, planNextExercises } from "../periods/plan";
 import { maybeOfFormerRegime } from "../qualification/former-regime";
 import { todayIso } from "../records/days";
 import { isBilled } from "../takings/counted-by-source";
+import { nameFormerPayments } from "../takings/former-payments";
 import { runChange } from "./change";
 
 const openExercises = changes({
@@ -126,6 +127,12 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.has_arrived) await runByItself(company, takeArrivedPieces);
   if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
   if (last?.found.includes("franchise_left")) await runByItself(company, askOfFormerRegime);
+  if (last?.found.includes("payments_unnamed")) {
+    await company.database.write(async (tx) => {
+      await nameFormerPayments(tx);
+      await tx.run("UPDATE fiscal_settings SET metadata = metadata - 'payments_unnamed'");
+    });
+  }
   if (last?.is_updated) {
     await runByItself(company, examineOpenWork);
     await company.database.write((tx) =>

@@ -42,6 +42,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   unfinishedClosingsSql: ["2026-10-02"],
   usualCategoriesSql: [movements],
   payersSql: [movements],
+  countedInvoicesSql: [movements],
   netClosingsSql: [movements],
   taxDebtsSql: [movements],
   paymentSignSql: ["doc_1"],

@@ -25,8 +25,10 @@ interface DocumentRow {
 /** Everything that the pages show of one piece. Each field is there, even when it is empty. */
 export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
   const document = await tx.first<DocumentRow>(
-    `SELECT document.*, left_to_pay, counts_elsewhere(document) FROM document LEFT JOIN v_open_doc_balance balance
-       ON balance.id = document.id WHERE document.id = $1`,
+    `SELECT document.*, coalesce(balance.left_to_pay, sign(counted.amount) * counted.open_balance) AS left_to_pay,
+       counts_elsewhere(document)
+     FROM document LEFT JOIN v_open_doc_balance balance ON balance.id = document.id
+     LEFT JOIN v_counted_invoice counted ON counted.id = document.id WHERE document.id = $1`,
     [id],
   );
   if (!document) throw notFound("Document introuvable");

@@ -47,6 +47,8 @@ export async function loadReconciliations(tx: Reader, documentId: string) {
        AND counts(clearing)
      WHERE recon.id IN (
        SELECT group_id FROM reconciliation_item WHERE doc_id = $1
+       -- Whose sale a till counts, that one's papers were paid for it.
+       UNION SELECT id FROM reconciliation_group WHERE metadata ? 'on_account' AND metadata->'on_account' ? $1
        UNION SELECT own.id FROM reconciliation_group own JOIN bank_transaction moved
          ON moved.id = own.txn_id WHERE moved.document_id = $1)
      ORDER BY txn.value_date, recon.created_at, recon.id`,
@@ -131,8 +133,14 @@ function loadItems(
 ): Promise<{ group_id: string }[]> {
   return tx.all(
     `SELECT item.id, item.group_id, item_no, item.role, item.amount, item.doc_id,
-       coalesce(third_party.name, document.label, file.filename) AS doc_label,
-       coalesce(item.doc_id = $2, false) AS is_current_document,
+       -- What a till's paper got for customers' invoices is told by these.
+       coalesce((
+         SELECT string_agg(piece_name(invoice), ', ' ORDER BY doc_date) FROM document invoice
+         WHERE is_of_till(third_party.name) AND recon.metadata ? 'on_account' AND id IN (
+           SELECT jsonb_object_keys(recon.metadata->'on_account'))
+       ), third_party.name, document.label, file.filename) AS doc_label,
+       coalesce(item.doc_id = $2 OR is_of_till(third_party.name) AND recon.metadata->'on_account' ? $2, false)
+         AS is_current_document,
        coalesce(payment.gives_back, false) AS gives_back, coalesce(payment.untold, 0) AS untold,
        coalesce(txn.amount * payment_sign(document) < 0 AND NOT gives_back, false) AS is_taken_off,
        item.original_amount, item.original_currency, exchange_rate, item.metadata

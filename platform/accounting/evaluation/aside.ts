@@ -6,6 +6,7 @@ import type { Answer, AnswerCode, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { isStillCounted } from "../takings/billed-payouts";
 import { findCounted } from "../takings/counted-by-source";
+import { isPaidThere } from "../takings/customer-payments";
 import { findFiled } from "../takings/filed-invoices";
 import { takeOffSentBack } from "../takings/rest-of-sales";
 import { findSameSales } from "../takings/same-sales";
@@ -68,6 +69,7 @@ async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
     code: "invoices_counted",
     about: counted.papers.map(({ id }) => id),
     reason: `Compris dans «\u00a0${counted.papers[0]?.name}\u00a0»`,
+    paidThere: counted.source.which === "paid" || (await isPaidThere(tx, piece)),
   };
 }
 

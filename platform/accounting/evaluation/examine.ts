@@ -52,7 +52,12 @@ import {
   countsInvoices,
   followCountedRates,
 } from "../takings/counted-rates";
-import { payTakings, takeTransferBack } from "../takings/customer-payments";
+import {
+  namePayment,
+  payPapersInstead,
+  payTakings,
+  takePaymentsBack,
+} from "../takings/customer-payments";
 import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
 import { findAside, isAside } from "./aside";
@@ -116,14 +121,17 @@ export async function examine(
     const aside = await findAside(tx, piece, context.company);
     if (!aside) {
       await takeBack(tx, piece);
-      if (piece.asideFor === "invoices_counted") await takeTransferBack(tx, piece);
+      if (piece.asideFor === "invoices_counted") await takePaymentsBack(tx, piece);
       return again();
     }
     if (aside.code === "invoices_counted") {
-      const [paper] = piece.answers[aside.code]?.about ?? [];
+      const { about = [], paidThere } = piece.answers[aside.code] ?? {};
       // The closing of its week may have come since.
-      if (paper !== aside.about[0]) await putAside(tx, piece.id, aside);
-      await payTakings(tx, piece.id, aside.about);
+      if (about[0] !== aside.about[0] || paidThere !== aside.paidThere) {
+        await putAside(tx, piece.id, aside);
+      }
+      await payPapersInstead(tx, piece.id);
+      if (!aside.paidThere) await namePayment(tx, piece.id);
     }
   }
   if (isEnded(piece.stage)) return { piece, known: true, open: [] };

@@ -12,14 +12,16 @@ export interface Aside {
   readonly reason: string;
   /** What its money pays instead. */
   readonly paid?: readonly string[];
+  /** Its customer paid where it was sold, or owes it still. */
+  readonly paidThere?: boolean | undefined;
 }
 
 export async function putAside(
   tx: Transaction,
   id: string,
-  { code, about, reason }: Aside,
+  { code, about, reason, paidThere }: Aside,
 ): Promise<void> {
-  await remember(tx, id, code, { answer: "reject", about });
+  await remember(tx, id, code, { answer: "reject", about, paidThere });
   await tx.run(
     `UPDATE document SET stage = 'rejected',
        metadata = metadata || jsonb_build_object('rejection_reason', $2::text) WHERE id = $1`,

@@ -32,6 +32,7 @@ import { billedPayoutTies } from "../takings/billed-payouts";
 import { countedTies } from "../takings/counted-by-source";
 import { countedRatesTies } from "../takings/counted-rates";
 import { creditedSaleTies } from "../takings/credited-sales";
+import { customerPaymentTies } from "../takings/customer-payments";
 import { keptFeeTies } from "../takings/kept-fees";
 import { keptRepairTies } from "../takings/kept-repairs";
 import { misplacedPayoutTies } from "../takings/misplaced-payouts";
@@ -101,6 +102,7 @@ const allTies: readonly TiesOf[] = [
   sentBackTies,
   restOfSalesTies,
   countedTies,
+  customerPaymentTies,
   netRefundTies,
   penaltyTies,
   transferTies,

@@ -48,6 +48,8 @@ export interface Answer {
   readonly kept?: Readonly<Record<string, number>> | undefined;
   /** Of second-hand goods: what they cost in euros, and the rate of the VAT on their margin in percent. */
   readonly margin?: { readonly cost: number; readonly vatRate: number };
+  /** Of an invoice that a till counts: whether its customer paid there. Nothing where it doesn't say. */
+  readonly paidThere?: boolean | undefined;
   /** What the piece says since then, over what was read from it. */
   readonly data?: Data;
 }

@@ -1,25 +1,75 @@
 import { expect, test } from "vitest";
+import type { CountedInvoice } from "./known";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement, piece } from "./testing/rent";
 
-test("a customer's transfer pays no takings of after his invoice, though the till counts it", () => {
-  const closing = (date: string, open: number) =>
-    piece(date, { date, open, sign: 1, party: "Clients de passage", nature: "FACTURE_CLIENT" });
-  const invoice = {
-    id: "F-103",
-    date: "2026-11-18",
-    party: "Hôtel du Lac",
-    number: "F-103",
-    amount: 1200,
-    paper: "2026-11-21",
-    source: "Clients de passage",
-  };
-  const transfer = { operation_date: "2026-12-18", amount: 1200, label: "VIR HOTEL DU LAC F-103" };
-  const first = (open: number) => {
-    const later = [closing("2026-12-05", 900), closing("2026-12-12", 900)];
-    const known = { pieces: [closing("2026-11-21", open), ...later], counted: [invoice] };
-    return suggestionsFor(known, { ...movement, ...transfer })[0]?.lines.map((one) => one.choice);
-  };
-  expect(first(1500)).toEqual(["2026-11-21"]);
-  expect(first(300)).toEqual(["F-103"]);
+const closing = (date: string, open: number, card: number | null = null, says = "Z") =>
+  piece(`Z ${date}`, {
+    date,
+    open,
+    sign: 1,
+    party: "Clients de passage",
+    nature: "FACTURE_CLIENT",
+    says,
+    means: { card, vouchers: null, cheque: null, payouts: [] },
+  });
+
+/** Written on the 18th of a month, and counted by the closing of the 21st. */
+const invoice = (month: string, more: Partial<CountedInvoice> = {}): CountedInvoice => ({
+  id: `F-${month}`,
+  nature: "FACTURE_CLIENT",
+  date: `2026-${month}-18`,
+  due: null,
+  party: "Hôtel du Lac",
+  number: `F-${month}`,
+  amount: 1200,
+  unpaid: 1200,
+  is_paid_there: false,
+  paper: `Z 2026-${month}-21`,
+  source: "Clients de passage",
+  ...more,
+});
+
+const ofAutumn = [closing("2026-10-21", 1200), closing("2026-11-21", 1200)];
+
+test.each([
+  ["the oldest that is owed", ofAutumn, [invoice("10"), invoice("11")], ["F-10"]],
+  ["the next one", ofAutumn, [invoice("10", { unpaid: 0 }), invoice("11")], ["F-11"]],
+  [
+    "none that was paid where he bought",
+    ofAutumn,
+    [invoice("10", { is_paid_there: true }), invoice("11")],
+    ["F-11"],
+  ],
+  [
+    "two at once",
+    ofAutumn,
+    ["10", "11"].map((one) => invoice(one, { unpaid: 600 })),
+    ["F-10", "F-11"],
+  ],
+  [
+    "one that the till has no room for, as it isn't in there",
+    [closing("2026-11-21", 1500, 1500), closing("2026-12-05", 1200)],
+    [invoice("11")],
+    ["F-11 apart"],
+  ],
+  [
+    "that one behind another of his",
+    [closing("2026-11-21", 1200)],
+    [
+      invoice("12", { date: "2026-11-22", paper: "Z 2026-12-05" }),
+      invoice("10", { paper: "gone" }),
+    ],
+    ["F-12"],
+  ],
+  [
+    "one that a later list of receipts counts",
+    [closing("2026-11-30", 900), closing("2026-12-31", 3000, null, "Journal des encaissements")],
+    [invoice("11", { paper: "Z 2026-11-30" })],
+    ["F-11"],
+  ],
+])("a customer's transfer pays of his invoices %s", (_, pieces, counted, paid) => {
+  const transfer = { operation_date: "2026-12-18", amount: 1200, label: "VIR HOTEL DU LAC" };
+  const [first] = suggestionsFor({ pieces, counted }, { ...movement, ...transfer });
+  expect(first?.lines.map(({ choice }) => choice)).toEqual(paid);
 });

@@ -1,9 +1,12 @@
 import { namedAmong } from "../records/bank-texts";
-import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import { inEuros, inFewWords, joined } from "../records/texts";
-import { type CountedInvoice, type Movement, pieceName } from "./known";
+import { abs, add, negate, toCents, toEuros } from "../records/money";
+import { hasRoomFor, sharesOnAccount } from "../records/on-account";
+import { inEuros, joined } from "../records/texts";
+import type { CountedInvoice, Movement, PayablePiece } from "./known";
 import type { Likely } from "./likely";
-import { byDate, type Proposal, type ProposedLine } from "./proposal";
+import type { LikelyPiece } from "./likely-piece";
+import type { Proposal, ProposedLine } from "./proposal";
+import { summingUpTo } from "./summing-up";
 
 /** Whose customers the bank names for a movement. */
 export function namedInvoices(
@@ -20,62 +23,109 @@ export function namedInvoices(
   );
 }
 
-/**
- * A customer pays his invoice by transfer, though a till counts its sale: the money is for the till's papers, the oldest
- * first. Whoever said so may have been wrong: where it is told for the invoice itself, that one counts again.
- */
-export function proposeCounted(likely: Likely): readonly Proposal[] {
-  const { counted, movement, moved, company } = likely;
-  if (movement.amount <= 0 || counted.length === 0) return [];
-  const own = namedInvoices(counted, movement, company);
-  const paid = toCents(moved);
-  const invoice = own.find(({ amount }) => toCents(amount) === paid);
-  const invoices = invoice ? [invoice] : own;
-  if (!invoice && add(...own.map(({ amount }) => toCents(amount))) !== paid) return [];
-  const label = invoices.map(({ party, number }) => joined(party, number)).join(", ");
-  return [
-    ...inTakings(likely, invoices).map((one) => ({ ...one, label })),
-    {
-      label,
-      description: joined(
-        "Pas comprise dans vos recettes\u00a0: elle compte à part",
-        inEuros(moved),
-      ),
-      lines: invoices.map(({ id, amount }) => ({ kind: "PIECE", choice: id, amount })),
-      state: "doubtful",
-    },
-  ];
+/** A customer owes what a till counts as he owes any other invoice. */
+function asPiece({ id, nature, date, due, party, number, amount, unpaid }: CountedInvoice) {
+  const way = nature === "AVOIR_CLIENT" ? -1 : 1;
+  const left = unpaid * way;
+  return {
+    id,
+    nature,
+    date,
+    due,
+    party,
+    number,
+    file: null,
+    category: null,
+    open: Math.abs(left),
+    paid: left < 0 ? 0 : toEuros(add(abs(toCents(amount)), toCents(-left))),
+    is_overpaid: left < 0,
+    is_foreign: false,
+    sign: left < 0 ? -way : way,
+    items: [],
+  } satisfies PayablePiece;
 }
 
-/** The papers that count these invoices, as far as they have room for what their customer pays. */
-function inTakings(
-  { closings, moved }: Likely,
-  invoices: readonly CountedInvoice[],
-): readonly Omit<Proposal, "label">[] {
-  const papers = new Set(invoices.map((one) => one.paper));
-  const series = new Set(invoices.map((one) => one.source));
-  /** What was sold since is for others. */
-  const last =
-    invoices
-      .map(({ date }) => date ?? "9999")
-      .toSorted()
-      .at(-1) ?? "9999";
-  const isNear = ({ id }: { readonly id: string }) => (papers.has(id) ? 0 : 1);
-  const open = closings
-    .filter(({ id, party, date }) => papers.has(id) || (series.has(party) && (date ?? "") <= last))
-    .toSorted((one, other) => isNear(one) - isNear(other) || byDate(one, other));
-  let left = toCents(moved);
-  const lines = open.flatMap((closing): readonly ProposedLine[] => {
-    const part = Math.min(left, toCents(closing.open)) as Cents;
-    left = subtract(left, part);
-    return part > 0 ? [{ kind: "PIECE", choice: closing.id, amount: toEuros(part) }] : [];
-  });
-  const [first] = open;
-  if (!first || left !== noCents) return [];
-  const description = joined(
-    `Compris dans «\u00a0${pieceName(first)}\u00a0»`,
-    first.date && inFewWords(first.date),
-    inEuros(moved),
+/**
+ * What a customer may pay of the invoices that a till counts too. Those with a term come first: who paid where he bought
+ * pays only what nothing else explains.
+ */
+export function owedByPayer(
+  counted: readonly CountedInvoice[],
+  movement: Movement,
+  company: string,
+): readonly PayablePiece[] {
+  const own = namedInvoices(counted, movement, company);
+  const notThere = own.filter((one) => one.is_paid_there !== true);
+  const sets = [
+    own.filter((one) => one.is_paid_there === false),
+    notThere,
+    own.filter(({ amount }) => amount === movement.amount),
+  ].map((some) => some.map(asPiece));
+  const cents = abs(toCents(movement.amount));
+  const isFor = (some: readonly PayablePiece[]) =>
+    summingUpTo(
+      some.filter(({ open }) => open > 0),
+      cents,
+      Math.sign(movement.amount),
+    );
+  return (sets.find(isFor) ?? notThere.map(asPiece)).filter(
+    ({ is_overpaid, sign }) => !is_overpaid || sign * movement.amount > 0,
   );
-  return [{ description, lines, state: "sure" }];
+}
+
+/** What a proposal pays of such invoices, and the papers of their till that get it. */
+export function paidOnAccount(
+  { counted, papers, movement }: Pick<Likely, "counted" | "papers" | "movement">,
+  lines: readonly ProposedLine[],
+) {
+  const bought = lines.flatMap(({ choice, amount }) => {
+    const invoice = counted.find(({ id }) => id === choice);
+    if (!invoice || invoice.unpaid === 0) return [];
+    const cents = toCents(amount);
+    return [{ ...invoice, amount: invoice.unpaid > 0 ? cents : negate(cents) }];
+  });
+  const sources = new Set(bought.map(({ source }) => source));
+  const own = papers.filter(({ party }) => sources.has(party));
+  const shares = sharesOnAccount(bought, movement.operation_date, own);
+  const paid = add(...bought.map(({ amount }) => amount));
+  return { bought, shares, hasRoom: hasRoomFor(paid, shares) };
+}
+
+/** Of several that he may have paid, one that the till's papers have no room for is behind one that they have. */
+export function withRoomFirst(
+  pieces: readonly LikelyPiece[],
+  likely: Likely,
+): readonly LikelyPiece[] {
+  const counted = pieces.filter(({ id }) => likely.counted.some((one) => one.id === id));
+  if (likely.movement.amount <= 0 || counted.length < 2) return pieces;
+  const inTill = counted.filter(
+    ({ id, open, isWritten }) =>
+      isWritten && paidOnAccount(likely, [{ kind: "PIECE", choice: id, amount: open }]).hasRoom,
+  );
+  const behind = inTill.length > 0 ? counted.filter((piece) => !inTill.includes(piece)) : [];
+  return [...pieces.filter((piece) => !behind.includes(piece)), ...behind];
+}
+
+/** Behind the id of an invoice that the till doesn't count, whatever was said of it. */
+const APART = " apart";
+
+export const countedApart = (id: string) => id + APART;
+export const isCountedApart = (choice: string) => choice.endsWith(APART);
+
+/** What the till's papers have no room for isn't in there: whoever said so may have been wrong, and is asked. */
+export function unlessApart(proposal: Proposal, likely: Likely): Proposal {
+  const { bought, hasRoom } = paidOnAccount(likely, proposal.lines);
+  if (likely.movement.amount <= 0 || hasRoom) return proposal;
+  const isOfThese = ({ choice }: ProposedLine) => bought.some(({ id }) => id === choice);
+  return {
+    ...proposal,
+    description: joined(
+      "Pas comprise dans vos recettes\u00a0: elle compte à part",
+      inEuros(likely.moved),
+    ),
+    lines: proposal.lines.map((line) =>
+      isOfThese(line) ? { ...line, choice: countedApart(line.choice) } : line,
+    ),
+    state: "doubtful",
+  };
 }

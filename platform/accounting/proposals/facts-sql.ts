@@ -175,14 +175,15 @@ export const netClosingsSql = (movements: readonly AskedMovement[]) => sql<
       WHERE doc_id = closing.id) DESC, closing.doc_date, closing.id LIMIT 1) AS net
   WHERE txn.id IN (SELECT id FROM movement) AND txn.amount < 0`;
 
-/** Customers pay these by transfer too. */
-export const COUNTED_INVOICES_SQL = sql<CountedInvoice>`SELECT invoice.id, invoice.doc_date::text AS date,
-    party.name AS party, invoice.metadata->>'invoice_number' AS number, invoice.amount, paper.id AS paper, (
-      SELECT name FROM third_party WHERE id = paper.third_party_id) AS source
-  FROM document invoice JOIN third_party party ON party.id = invoice.third_party_id
-  -- The first one is of its own days.
-  JOIN document paper ON paper.id = invoice.metadata #>> '{answers,invoices_counted,about,0}'
-  WHERE invoice.nature = 'FACTURE_CLIENT' AND invoice.stage = 'rejected' AND NOT is_of_till(party.name)
+/** Customers pay these by transfer too: some after years, but few who were told no term. */
+export const countedInvoicesSql = (
+  movements: readonly AskedMovement[],
+) => sql<CountedInvoice>`WITH ${askedMovements(movements)}
+  SELECT invoice.id, invoice.nature, invoice.doc_date::text AS date, invoice.due_date::text AS due,
+    third_party_name AS party, piece.metadata->>'invoice_number' AS number, invoice.amount, unpaid, is_paid_there,
+    paper_id AS paper, (SELECT name FROM third_party WHERE id = source_id) AS source
+  FROM v_counted_invoice invoice JOIN document piece USING (id)
+  WHERE open_balance <> 0 OR invoice.doc_date > (SELECT min(coalesce(day, '-infinity')) - 200 FROM movement)
   ORDER BY invoice.doc_date, invoice.id`;
 
 /** A sole trader who doesn't say who manages is his company. Of others the fund tells that somebody does. */
@@ -246,7 +247,7 @@ export const statementsFor = (movements: readonly Movement[]) => ({
   deposits: DEPOSITS_SQL,
   suretyMoves: SURETY_MOVES_SQL,
   closings: netClosingsSql(movements),
-  counted: COUNTED_INVOICES_SQL,
+  counted: countedInvoicesSql(movements),
   companies: companiesSql(movements),
 });
 

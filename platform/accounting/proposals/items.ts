@@ -1,3 +1,4 @@
+import { isCountedApart } from "./counted-invoices";
 import type { PayablePiece } from "./known";
 import type { Proposal, ProposedLine } from "./proposal";
 
@@ -13,7 +14,13 @@ export interface ProposedItem {
     | "ROUNDING";
   readonly amount_eur: number;
   readonly document_id?: string;
-  readonly metadata?: Readonly<Record<string, string>>;
+  readonly metadata?: {
+    readonly direct_category?: string;
+    readonly paired_txn_id?: string;
+    readonly third_party_id?: string;
+    readonly account?: string;
+    readonly counts_apart?: true;
+  };
 }
 
 /** As what a piece takes part in a payment, unless that was told otherwise. */
@@ -30,6 +37,9 @@ export function itemOf(
   switch (kind) {
     case "PIECE": {
       const [document_id = "", third_party_id, account] = choice.split(" ");
+      if (isCountedApart(choice)) {
+        return { role, amount_eur, document_id, metadata: { counts_apart: true } };
+      }
       const debt = third_party_id && { third_party_id, ...(account && { account }) };
       return { role, amount_eur, document_id, ...(debt && { metadata: debt }) };
     }

@@ -108,13 +108,19 @@ export interface NetClosing {
   readonly customers: readonly string[];
 }
 
-/** A customer's invoice that was put aside, for a till or a card service counts its sale. */
+/** A customer's invoice that was put aside, for a till or a card service counts its sale; credit notes are below zero. */
 export interface CountedInvoice {
   readonly id: string;
+  readonly nature: Nature;
   readonly date: Day | null;
+  readonly due: Day | null;
   readonly party: string;
   readonly number: string | null;
   readonly amount: number;
+  /** What no payment is known for. */
+  readonly unpaid: number;
+  /** Its customer paid where he bought; nothing where it doesn't say. */
+  readonly is_paid_there: boolean | null;
   /** What counts it, and whose that is. */
   readonly paper: string;
   readonly source: string | null;

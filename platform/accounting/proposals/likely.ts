@@ -28,6 +28,8 @@ export interface Likely extends Known {
   readonly payable: readonly LikelyPiece[];
   /** Of a till, a web shop or a platform, also those that others pay out. */
   readonly closings: readonly LikelyPiece[];
+  /** The same, with all that is open of them. */
+  readonly papers: ReturnType<typeof seenByPayer>["papers"];
   /** Of which this is the next part. */
   readonly instalments: readonly LikelyPiece[];
   /** One that is named has exactly this amount. */
@@ -42,7 +44,7 @@ export interface Likely extends Known {
 
 export function likelyFor(known: Known, movement: Movement): Likely {
   const { amount, label } = movement;
-  const { payer, pieces: seen } = seenByPayer(known, movement);
+  const { payer, pieces: seen, papers } = seenByPayer(known, movement);
   const moved = Math.abs(amount);
   const pieces = withoutInsured(withNames(seen, movement, known.company));
   const isTaken = isTakenBy(movement);
@@ -83,6 +85,7 @@ export function likelyFor(known: Known, movement: Movement): Likely {
     open,
     payable,
     closings,
+    papers,
     instalments: isExpected ? [] : payable.filter((piece) => isInstalment(piece, moved)),
     isExpected,
     isTaken,

@@ -1,4 +1,5 @@
 import { isOfTill } from "../records/settling";
+import { withRoomFirst } from "./counted-invoices";
 import { isAfterFormer, isNamedDebtor } from "./former-books";
 import { partlyPaid } from "./invoice-parts";
 import type { Likely } from "./likely";
@@ -25,9 +26,12 @@ export function openPieces(
   const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
     isOfTill(party) && (ofDay.length > 0 || (closings.length > 0 && (!isBefore || isCounted)));
   const own = payable.filter((piece) => !isOfNextOrder(piece));
-  const byBoth = own
-    .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
-    .toSorted(byAge(movement));
+  const byBoth = withRoomFirst(
+    own
+      .filter(({ isExact, isNamed, isDeposit }) => isExact && isNamed && !isDeposit)
+      .toSorted(byAge(movement)),
+    likely,
+  );
   const isFormer = isFormerLikely || isNamedDebtor(likely);
   const isLater = (piece: LikelyPiece) => isFormer && isAfterFormer(piece, likely);
   return {

@@ -1,4 +1,4 @@
-import { proposeCounted } from "./counted-invoices";
+import { unlessApart } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
 import { firstParts } from "./first-parts";
@@ -42,7 +42,6 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...netClosing.sure,
     ...open.byDeposit,
     ...open.byBoth,
-    ...proposeCounted(likely),
     ...toldParts,
     ...open.byText,
     ...likely.instalments,
@@ -72,5 +71,6 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   // A piece that stands alone is told in words only where it is shown.
   return (found.length > 0 ? found : last)
     .slice(0, 3)
-    .map((one) => ("lines" in one ? one : proposePiece(one, likely, former !== undefined)));
+    .map((one) => ("lines" in one ? one : proposePiece(one, likely, former !== undefined)))
+    .map((one) => unlessApart(one, likely));
 }

@@ -1,8 +1,9 @@
 import { isNamedBy, isOfService, isOfTerminal, isRemittance, namedBy } from "../records/bank-texts";
 import { type Cents, subtract, toCents, toEuros, total } from "../records/money";
+import { isOfTill } from "../records/settling";
 import { meansBy, type Payer } from "../records/takings";
 import { forPayer } from "../records/till-reports";
-import { namedInvoices } from "./counted-invoices";
+import { owedByPayer } from "./counted-invoices";
 import type { Known, Movement, PayablePiece } from "./known";
 import { withTakenBack } from "./taken-back";
 
@@ -66,14 +67,31 @@ function withoutCheques(pieces: readonly PayablePiece[]): readonly PayablePiece[
   });
 }
 
+/** All that is open of a till's papers, whoever pays it. */
+export const papersOfTill = (pieces: readonly PayablePiece[]) =>
+  pieces
+    .filter(({ party, open, is_overpaid }) => isOfTill(party) && open > 0 && !is_overpaid)
+    .map(({ id, date, party, open, says, means }) => ({
+      id,
+      date,
+      party,
+      open: toCents(open),
+      says,
+      means,
+    }));
+
 /** The payer of a movement as far as his bills tell of him, and the pieces with what of each his money can be for. */
 export function seenByPayer(known: Known, movement: Movement) {
   const issuers = issuersAmong(known);
   const payer = { ...known.payer, ...(movement.amount > 0 && byIssuer(movement.label, issuers)) };
   // Who has an invoice of what a till counted bought on account: cards and cheques paid the rest.
-  const isCustomers = namedInvoices(known.counted, movement).length > 0;
-  const seen = isCustomers ? { ...payer, means: "insurer" as const } : payer;
+  const owed = owedByPayer(known.counted, movement, known.company);
+  const seen = owed.length > 0 ? { ...payer, means: "insurer" as const } : payer;
   const pieces = withoutCheques(known.pieces);
   const own = pieces.map((piece) => asSeenBy(movement, piece, seen, issuers));
-  return { payer, pieces: withTakenBack({ ...known, pieces: own }, movement) };
+  return {
+    payer,
+    pieces: [...withTakenBack({ ...known, pieces: own }, movement), ...owed],
+    papers: papersOfTill(known.pieces),
+  };
 }

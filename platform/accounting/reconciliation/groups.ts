@@ -9,6 +9,7 @@ import { forgetRates, removeGroups } from "../pieces/settlements";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Item, writeItems } from "./items";
+import { keptNotes } from "./on-account";
 
 export interface Movement {
   readonly id: string;
@@ -143,6 +144,7 @@ export async function replaceItems(
   metadata: GroupMetadata,
 ): Promise<void> {
   const { tx } = call;
+  const on_account = await keptNotes(tx, groupId, items);
   await forgetRates(tx, [groupId], items);
   const before = await tx.all<Item>(
     `DELETE FROM reconciliation_item WHERE group_id = $1
@@ -159,13 +161,16 @@ export async function replaceItems(
     const { original_amount, original_currency, exchange_rate } = same;
     return { original_amount, original_currency, exchange_rate, ...item };
   });
-  await writeItems(tx, groupId, kept);
   await tx.run(
     `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
        AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,
     [groupId],
   );
-  await tx.update("reconciliation_group", groupId, { decision: decisionOf(call), metadata });
+  await tx.update("reconciliation_group", groupId, {
+    decision: decisionOf(call),
+    metadata: { ...metadata, on_account },
+  });
+  await writeItems(tx, groupId, kept);
   await allowNewEntry(tx, groupId);
 }
 

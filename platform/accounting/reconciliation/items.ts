@@ -5,6 +5,7 @@ import { amount, choice, optional, text } from "../core/fields";
 import { notFound, Refusal } from "../core/refusal";
 import { abs, formatAmount, toCents, toEuros } from "../records/money";
 import { effectOf, feeOn, isTakenOff, sumOfParts } from "../records/settling";
+import { isInTakings, payPapers } from "./on-account";
 
 const pieceRoles = ["PAYMENT", "ADVANCE", "CREDIT_NOTE", "MAIN", "REFUND"] as const;
 const adjustmentRoles = ["FEE", "ROUNDING", "FX_DIFF"] as const;
@@ -24,6 +25,9 @@ export const itemParams = z.object({
         "Whose debt, where document_id is the piece of the opening balances",
       ),
       account: optional(text).describe("On which he had it, where he had several"),
+      counts_apart: optional(z.boolean()).describe(
+        "The till was said to count this invoice, and doesn't: its sale counts by itself",
+      ),
     }),
   ),
 });
@@ -41,6 +45,8 @@ export interface Item {
     readonly paired_txn_id?: string | undefined;
     readonly third_party_id?: string | undefined;
     readonly account?: string | undefined;
+    /** A till was said to count this invoice, and doesn't. */
+    readonly counts_apart?: boolean | undefined;
     /** Kept from the movement, until the piece came that bills it. */
     readonly is_fee?: boolean | undefined;
   };
@@ -76,11 +82,12 @@ export async function checkedItems(
     const item = { role, amount: amount_eur };
     if (includes(pieceRoles, role)) {
       if (!document_id) throw wrong("document_id", "Pièce attendue");
-      const { third_party_id, account } = metadata ?? {};
+      const { third_party_id, account, counts_apart } = metadata ?? {};
       return {
         ...item,
         doc_id: document_id,
         ...(third_party_id && { metadata: { third_party_id, ...(account && { account }) } }),
+        ...(counts_apart && { metadata: { counts_apart } }),
       };
     }
     if (document_id) throw wrong("document_id", "Aucune pièce attendue ici");
@@ -152,7 +159,8 @@ export async function refuseMisfits(
          WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS left,
        CASE WHEN left_to_pay = 0 THEN abs(amount) ELSE coalesce((
          SELECT sum(amount) FROM v_doc_payment
-         WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), 0) END AS paid
+         WHERE doc_id = document.id AND group_id IS DISTINCT FROM $2), (
+         SELECT abs(counted.amount - unpaid) FROM v_counted_invoice counted WHERE counted.id = document.id), 0) END AS paid
      FROM document LEFT JOIN v_open_doc_balance USING (id) WHERE id = ANY ($1)`,
     [items.flatMap(({ doc_id }) => doc_id ?? []), movement.group_id],
   );
@@ -195,11 +203,6 @@ function includes<Value extends string>(values: readonly Value[], value: string)
   return (values as readonly string[]).includes(value);
 }
 
-/** In SQL: an invoice that a till was said to count too. */
-export const isInTakings = `document.stage = 'rejected'
-  AND document.metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'reject'
-  AND NOT EXISTS (SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name))`;
-
 export async function refuseUnknownPieces(tx: Reader, wanted: readonly string[]): Promise<void> {
   const ids = new Set(wanted);
   const known = await tx.all<{ payable: boolean; dropped: boolean }>(
@@ -240,11 +243,18 @@ export async function writeItems(
   for (const [index, item] of items.entries()) {
     await tx.insert("reconciliation_item", { group_id: groupId, item_no: index + 1, ...item });
   }
-  // Money of its own tells that it isn't in there.
-  await tx.run(
-    `UPDATE document SET stage = 'extracted',
-       metadata = jsonb_set(metadata - 'rejection_reason', '{answers,invoices_counted}', '{"answer": "apart"}')
-     WHERE id = ANY ($1) AND ${isInTakings}`,
-    [items.flatMap(({ doc_id }) => doc_id ?? [])],
-  );
+  const apart = toldApart(items);
+  if (apart.length > 0) {
+    await tx.run(
+      `UPDATE document SET stage = 'extracted',
+         metadata = jsonb_set(metadata - 'rejection_reason', '{answers,invoices_counted}', '{"answer": "apart"}')
+       WHERE id = ANY ($1) AND ${isInTakings}`,
+      [apart],
+    );
+  }
+  if (items.some(({ doc_id }) => doc_id)) await payPapers(tx, groupId, { isTold: true });
 }
+
+/** Invoices that count by themselves, whatever was said of the till. */
+export const toldApart = (items: readonly Pick<Item, "doc_id" | "metadata">[]) =>
+  items.flatMap(({ doc_id, metadata }) => (metadata?.counts_apart && doc_id) || []);

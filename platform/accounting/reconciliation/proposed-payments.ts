@@ -1,7 +1,9 @@
 import type { Reader } from "../core/database";
+import { paidOnAccount } from "../proposals/counted-invoices";
 import { type Facts, knownFrom, OPEN_MOVEMENTS_SQL, statementsFor } from "../proposals/facts-sql";
 import { itemsOf } from "../proposals/items";
 import {
+  type CountedInvoice,
   isBilled,
   type Known,
   type Movement,
@@ -11,6 +13,7 @@ import {
 import { closingsBeside } from "../proposals/paid-out";
 import { isDoubtful, type Proposal, type ProposedLine } from "../proposals/proposal";
 import { proposalsFor } from "../proposals/proposals";
+import { papersOfTill } from "../proposals/seen-by-payer";
 import { unfinishedFor, unfinishedPiecesSql } from "../proposals/unfinished-pieces";
 import { meansOf, signsOf } from "../records/bank-texts";
 import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -44,10 +47,19 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
     const movements = known.movements.filter((one) => !explained.has(one.id));
-    const proposals = proposedFor({ ...known, movements, pieces, payer }, movement);
+    const counted = known.counted.map((one) => lessPayments(one, paid.get(one.id)));
+    const told = { ...known, movements, pieces, payer, counted };
+    const proposals = proposedFor(told, movement);
     const [first] = proposals;
     if (first?.isFirst) payers.set(name, payerAfter(payer, first, pieces));
-    for (const line of first && !isDoubtful(first) ? first.lines : []) {
+    const lines = first && !isDoubtful(first) ? first.lines : [];
+    // The till's papers get what is paid of invoices that they count.
+    const { shares } = paidOnAccount({ ...told, movement, papers: papersOfTill(pieces) }, lines);
+    for (const { closing, amount: part } of shares) {
+      const payment = { label, amount: toEuros(part), means: "insurer" as const };
+      paid.set(closing.id, [...(paid.get(closing.id) ?? []), payment]);
+    }
+    for (const line of lines) {
       const piece = pieces.find(({ id }) => id === line.choice);
       // What a customer got back is still to come.
       const isRefund = first?.lines.length === 1 && (piece?.sign ?? 0) * amount < 0;
@@ -95,7 +107,20 @@ async function readFacts(
 }
 
 /** By the id of what they are for. */
-type Payments = Map<string, readonly { readonly label: string; readonly amount: number }[]>;
+type Payments = Map<
+  string,
+  readonly (Pick<Payer, "means"> & { readonly label: string; readonly amount: number })[]
+>;
+
+const lessPayments = (
+  invoice: CountedInvoice,
+  payments: ReturnType<Payments["get"]>,
+): CountedInvoice => ({
+  ...invoice,
+  unpaid: toEuros(
+    subtract(toCents(invoice.unpaid), total((payments ?? []).map(({ amount }) => amount))),
+  ),
+});
 
 /**
  * The agent takes the first proposal of each movement from one list: the next ones go by what these leave, as a

@@ -49,10 +49,11 @@ async function findOpenPiece(tx: Reader, id: string): Promise<OpenPiece> {
     left: number | null;
     settled: number;
   }>(
-    `SELECT name, payment_sign(document) * document.amount AS due, left_to_pay AS left, coalesce(
+    `SELECT name, payment_sign(document) * document.amount AS due, coalesce(left_to_pay, abs(unpaid)) AS left, coalesce(
        (SELECT sum(amount) FROM v_doc_payment WHERE doc_id = document.id), 0) AS settled
      FROM document LEFT JOIN third_party ON third_party.id = third_party_id
-     LEFT JOIN v_open_doc_balance balance ON balance.id = document.id WHERE document.id = $1`,
+     LEFT JOIN v_open_doc_balance balance ON balance.id = document.id
+     LEFT JOIN v_counted_invoice counted ON counted.id = document.id WHERE document.id = $1`,
     [id],
   );
   // Pieces that came with the books of another program have an amount, but no data.

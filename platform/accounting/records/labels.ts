@@ -40,6 +40,8 @@ export const stageLabels = {
   rejected: "Rejeté",
   /** Put aside: another piece tells the same. */
   counted: "Déjà compté",
+  /** The same of an invoice that its customer still owes. */
+  unpaid: "À encaisser",
   reversed: "Annulé",
   cancelled: "Annulé",
 } as const;

@@ -54,8 +54,10 @@ export function forPayer<One extends Asked>(
   const left = (one: Means) => Math.max(0, subtract(toCents(told[one] ?? 0), cameBy(one))) as Cents;
   const others = allMeans.filter((one) => one !== means);
   const isOfCards = (payer: string) => isOfTerminal(payer) || isOfService(payer);
-  const transferred = sumPaid(paidBy("card").filter((one) => !isOfCards(one.label)));
-  /** Who bought "en compte" pays it himself. */
+  /** Who bought "en compte" pays it himself, as his invoice or the name of no service tells. */
+  const isCustomers = ({ means: by, label: payer }: (typeof payouts)[number]) =>
+    by === "insurer" || (meansBy(payer, {}) === "card" && !isOfCards(payer));
+  const transferred = sumPaid(told.payouts.filter(isCustomers));
   const onAccount =
     means === "card" && isOfCards(label)
       ? (Math.max(0, subtract(toCents(told.later ?? 0), transferred)) as Cents)
@@ -371,7 +373,8 @@ export function waysToCount<One extends TillReport>(
 
 const sumOf = (closings: readonly TillReport[]) => add(...closings.map(({ open }) => open));
 
-function filledUp<One extends TillReport>(
+/** As much of each as there is to pay. */
+export function filledUp<One extends TillReport>(
   closings: readonly One[],
   amount: Cents,
 ): readonly TillShare<One>[] {

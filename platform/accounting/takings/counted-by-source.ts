@@ -103,7 +103,7 @@ function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
 const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
 
 /** Whether it was paid at the till or by card, by what it says itself; nothing where it doesn't. */
-function wasPaidThere(
+export function wasPaidThere(
   { label = "", date, dueDate, settlementChannel }: InvoiceFacts,
   { is_of_cards }: Pick<Source, "is_of_cards">,
   data: Piece["data"],

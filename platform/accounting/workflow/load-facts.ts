@@ -165,7 +165,8 @@ const unpaidInvoices = `
     WHERE nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT', 'ACOMPTE_FOURNISSEUR')
       AND is_ready(document)
       AND (amount <> coalesce(paid, 0) OR has_more)
-    UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%')
+    UNION ALL SELECT id FROM document WHERE stage = 'reversed' OR nature = 'OPENING_BALANCES' OR nature LIKE 'FEC_%'
+    UNION ALL SELECT id FROM v_counted_invoice WHERE open_balance <> 0)
   SELECT 'piece' AS kind, open.id, open.id AS document_id, told.day AS first_day,
     ${bookedDay("told.day")} AS last_day,
     true AS concerns_vat,
@@ -174,7 +175,8 @@ const unpaidInvoices = `
       ELSE 'Règlement attendu' END AS title,
     piece_name(document) AS name,
     open_balance AS amount, '' AS question, false AS blocking,
-    CASE WHEN direction = 'CLIENT' AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
+    -- What a till counts has no entry of its own that could be ended.
+    CASE WHEN direction = 'CLIENT' AND counts(document) AND days_overdue > 90 + told.patience AND open.source_origin <> 'A_NOUVEAU'
       THEN jsonb_build_object('day', coalesce((
           -- What was due before a year ended is lost in that year, until its return is filed.
           SELECT min(end_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally

@@ -62,6 +62,7 @@ const stages = coloured(stageLabels, {
   done: "green",
   rejected: "red",
   counted: "gray",
+  unpaid: "amber",
   reversed: "red",
   cancelled: "red",
 });

@@ -1,4 +1,7 @@
-import { namedInvoices } from "../../../platform/accounting/proposals/counted-invoices";
+import {
+  countedApart,
+  namedInvoices,
+} from "../../../platform/accounting/proposals/counted-invoices";
 import {
   fitsSide,
   isInsured,
@@ -66,21 +69,30 @@ function stateOf(piece: PayablePiece, effect: ReturnType<typeof effectOf>) {
   return effect ? undefined : "à déduire";
 }
 
-/** Customers' invoices whose sales a till counts come last: its papers are paid for them. */
+/** Customers' invoices whose sales a till counts come last. That it doesn't count one is said by its payment. */
 function countedChoices(
   { counted = [] }: Choosable,
   movement: Movement,
 ): readonly SettlementChoice[] {
   const named = new Set(movement.amount > 0 ? namedInvoices(counted, movement) : []);
   return counted
-    .filter((one) => named.has(one) || one.amount === movement.amount)
-    .map(({ id, party, number, date, amount }) => ({
-      value: id,
-      label: party,
-      detail: joined(number, date && formatDate(date), "comptée avec vos recettes"),
-      figure: amount,
-      amount: Math.min(amount, movement.amount),
-    }));
+    .filter((one) => named.has(one) || one.unpaid === movement.amount)
+    .flatMap(({ id, party, number, date, unpaid }) => {
+      const choice = {
+        label: party,
+        figure: Math.abs(unpaid) || undefined,
+        amount: Math.min(Math.abs(unpaid || movement.amount), Math.abs(movement.amount)),
+      };
+      const told = (value: string, ...state: readonly (string | false)[]) => ({
+        ...choice,
+        value,
+        detail: joined(number, date && formatDate(date), ...state),
+      });
+      return [
+        told(id, "comptée avec vos recettes", unpaid === 0 && "déjà réglée"),
+        told(countedApart(id), "pas comprise dans vos recettes"),
+      ];
+    });
 }
 
 /** The other side of a transfer, which somebody chooses, or a payment that came back. */

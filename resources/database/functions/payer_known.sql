@@ -76,13 +76,15 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     (SELECT least(max(missed) + 1, min(days)) FROM wait HAVING max(missed) >= 0),
     (SELECT percentile_disc(0.9) WITHIN GROUP (ORDER BY days) FROM wait)
   FROM (SELECT) AS always LEFT JOIN LATERAL (
-    SELECT CASE WHEN public.is_of_till(party.name) THEN 'takings' ELSE 'other' END AS told,
-      CASE WHEN public.is_of_till(party.name) THEN public.closing_says(piece) END AS last_closing
+    SELECT CASE WHEN pays_out THEN 'takings' ELSE 'other' END AS told,
+      CASE WHEN pays_out THEN public.closing_says(piece) END AS last_closing
     FROM own
     JOIN public.reconciliation_group recon ON txn_id = own.id
     JOIN public.reconciliation_item item ON group_id = recon.id
     LEFT JOIN public.document piece ON piece.id = doc_id
     LEFT JOIN public.third_party party ON party.id = third_party_id
+    -- A customer who pays his own invoice pays nobody's sales out, though a till counts it.
+    CROSS JOIN LATERAL (SELECT public.is_of_till(party.name) AND NOT recon.metadata ? 'on_account' AS pays_out) AS kind
     WHERE ((SELECT words FROM his) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
           -- What was sold in former books, or told as other income while its closing was missing, says nothing of what he
           -- pays out next.

@@ -1,6 +1,8 @@
 CREATE VIEW v_document_list AS
 SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
   CASE
+    -- Its sale is in a till, and its customer owes it.
+    WHEN counted.open_balance > 0 THEN 'unpaid'
     WHEN counts_elsewhere(d) THEN 'counted'
     WHEN NOT counts(d) THEN d.stage
     -- Its entry stands, whatever came into question since.
@@ -19,6 +21,7 @@ SELECT d.id, d.doc_date, d.due_date, d.nature, d.stage,
 FROM document d
 LEFT JOIN source_file sf ON sf.id = d.source_file_id
 LEFT JOIN third_party tp ON tp.id = d.third_party_id
+LEFT JOIN v_counted_invoice counted ON counted.id = d.id
 LEFT JOIN ref_fiscal_category category ON category.category_type = 'accounting_category'
   AND category.code = d.metadata ->> 'accounting_category'
 LEFT JOIN LATERAL (

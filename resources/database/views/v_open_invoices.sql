@@ -1,6 +1,7 @@
 -- Invoices and credit notes, these below zero, and what third parties owed when the books began. What is left
 -- of each is worked out once: without OFFSET 0 it would be again for every column and condition that uses it.
--- Who asks what is owed in all reads v_owed.
+-- Who asks what is owed in all reads v_owed. An invoice whose sale a till counts is its customer's, and comes off the
+-- till's own papers.
 CREATE VIEW v_open_invoices AS
 WITH position AS (
   SELECT d.id,
@@ -11,7 +12,7 @@ WITH position AS (
     -- One that was taken back asks for nothing, but what was paid of it is open.
     CASE WHEN d.stage = 'reversed' THEN 0
       WHEN d.nature LIKE 'AVOIR_%' OR d.metadata ? 'is_refund' THEN -d.amount ELSE d.amount END AS amount,
-    once.open_balance, sf.storage_url,
+    once.open_balance - coalesce(on_account.amount, 0) AS open_balance, sf.storage_url,
     CASE
       WHEN (sf.storage_url LIKE 'internal://fec/%' OR sf.metadata ->> 'fec_import' = 'true')
         AND left(replace(tp.registration_number, ' ', ''), 9) = (SELECT siren FROM company)
@@ -26,6 +27,7 @@ WITH position AS (
   FROM v_open_doc_balance balance
   JOIN document d ON d.id = balance.id
   CROSS JOIN LATERAL (SELECT balance.open_balance_eur AS open_balance OFFSET 0) AS once
+  LEFT JOIN v_open_for_customers on_account ON on_account.id = d.id
   LEFT JOIN source_file sf ON sf.id = d.source_file_id
   LEFT JOIN third_party tp ON tp.id = d.third_party_id
   WHERE d.nature IN ('FACTURE_CLIENT', 'FACTURE_FOURNISSEUR', 'ACOMPTE_CLIENT',
@@ -34,6 +36,11 @@ WITH position AS (
   SELECT id, direction, third_party_id, third_party_name, nature, doc_date, coalesce(due_date, doc_date + 30),
     amount, open_balance, storage_url, 'A_NOUVEAU'
   FROM v_former_invoices
+  UNION ALL
+  SELECT invoice.id, 'CLIENT', third_party_id, third_party_name, nature, doc_date, coalesce(due_date, doc_date + 30),
+    amount, open_balance, storage_url, 'PIECE'
+  FROM v_counted_invoice invoice LEFT JOIN source_file ON source_file.id = source_file_id
+  WHERE open_balance IS NOT NULL
 ),
 due AS (
   SELECT id, direction, party_id, third_party_name, nature, doc_date, due_date,

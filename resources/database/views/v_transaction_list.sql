@@ -8,7 +8,12 @@ SELECT t.id, t.value_date, t.label, t.reference, t.amount,
   CASE WHEN t.header_id IS NOT NULL THEN 'posted'
     WHEN is_taken_over THEN 'taken_over' ELSE 'unposted' END AS accounting_status,
   g.id AS group_id, i.role AS recon_role, i.doc_id,
-  d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount, tp.name AS third_party_name,
+  d.nature AS doc_nature, d.doc_date, d.amount AS doc_amount,
+  -- Whose invoice a till counts too.
+  CASE WHEN g.metadata ? 'on_account' AND is_of_till(tp.name) THEN (
+    SELECT string_agg(DISTINCT customer.name, ', ') FROM document invoice
+    JOIN third_party customer ON customer.id = invoice.third_party_id
+    WHERE invoice.id IN (SELECT jsonb_object_keys(g.metadata -> 'on_account'))) ELSE tp.name END AS third_party_name,
   sf.storage_url AS doc_storage_url
 FROM bank_transaction t
 JOIN document statement ON statement.id = t.document_id

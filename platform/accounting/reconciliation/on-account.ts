@@ -1,0 +1,140 @@
+import type { Reader, Transaction } from "../core/database";
+import { removeExplanations } from "../pieces/settlements";
+import type { Day } from "../records/days";
+import { abs, add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
+import { hasRoomFor, sharesOnAccount } from "../records/on-account";
+import type { ToldMeans } from "../records/takings";
+
+/** In SQL: an invoice that a till was said to count too. */
+export const isInTakings = `document.stage = 'rejected'
+  AND document.metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'reject'
+  AND NOT EXISTS (SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name))`;
+
+/** What a reconciliation pays of such invoices, in euros by their ids; below zero what it takes off or gives back. */
+export type OnAccount = Readonly<Record<string, number>>;
+
+interface Payment {
+  readonly item: string;
+  readonly invoice: string;
+  readonly date: Day | null;
+  readonly paper: string;
+  /** Below zero what is taken off or given back. */
+  readonly amount: number;
+  readonly paid_on: Day | null;
+  /** Its movement, as long as nobody has approved what that was for. */
+  readonly may_reopen: string | null;
+  readonly noted: OnAccount | null;
+}
+
+/**
+ * What customers pay for invoices whose sales a till counts is for that one's papers; the reconciliation names the
+ * invoices, which are owed until then. Somebody just said so, or what the papers have no room for is open again.
+ */
+export async function payPapers(
+  tx: Transaction,
+  group: string,
+  { isTold }: { readonly isTold: boolean },
+): Promise<void> {
+  const payments = await tx.all<Payment>(
+    `SELECT item.id AS item, doc_id AS invoice, doc_date AS date, document.metadata #>> '{answers,invoices_counted,about,0}' AS paper,
+       CASE WHEN nature = 'AVOIR_CLIENT' OR txn.amount < 0 THEN -item.amount ELSE item.amount END AS amount,
+       coalesce(value_date, (recon.metadata->>'paid_on')::date, doc_date) AS paid_on, recon.metadata->'on_account' AS noted,
+       CASE WHEN NOT EXISTS (
+         SELECT FROM standing_entries() entry WHERE source_txn_id = txn_id AND entry.decision = 'APPROVED') THEN txn_id END AS may_reopen
+     FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+     JOIN document ON document.id = doc_id LEFT JOIN bank_transaction txn ON txn.id = txn_id
+     WHERE group_id = $1 AND ${isInTakings} ORDER BY item_no`,
+    [group],
+  );
+  const [first] = payments;
+  if (!first) return;
+  const sum = add(...payments.map(({ amount }) => toCents(amount)));
+  const papers = sum > 0 ? await openPapers(tx, first.paper) : [];
+  const shares = sharesOnAccount(
+    payments.map((one) => ({ ...one, amount: toCents(one.amount) })),
+    first.paid_on,
+    papers,
+  );
+  const rest = subtract(sum, add(...shares.map(({ amount }) => amount)));
+  if (!isTold && first.may_reopen && !hasRoomFor(sum, shares)) {
+    return removeExplanations(tx, [first.may_reopen]);
+  }
+  const parts = new Map(shares.map(({ closing, amount }) => [closing.id, amount]));
+  // There was paid more than was sold, or some of it went back.
+  if (rest !== 0) parts.set(first.paper, add(parts.get(first.paper) ?? noCents, rest));
+  await tx.run("DELETE FROM reconciliation_item WHERE id = ANY ($1)", [
+    payments.map(({ item }) => item),
+  ]);
+  for (const [paper, amount] of parts) await addItem(tx, group, paper, amount);
+  const noted = new Map(Object.entries(first.noted ?? {}));
+  for (const { invoice, amount } of payments) {
+    noted.set(invoice, toEuros(total([noted.get(invoice), amount])));
+  }
+  await note(tx, group, Object.fromEntries(noted));
+}
+
+/** Below zero it went back. */
+export async function addItem(
+  tx: Transaction,
+  group: string,
+  piece: string,
+  amount: Cents,
+  role = amount < 0 ? "REFUND" : "PAYMENT",
+) {
+  await tx.run(
+    `INSERT INTO reconciliation_item (group_id, item_no, role, doc_id, amount)
+     SELECT $1, coalesce(max(item_no), 0) + 1, $2, $3, $4 FROM reconciliation_item WHERE group_id = $1`,
+    [group, role, piece, toEuros(abs(amount))],
+  );
+}
+
+export const note = (tx: Transaction, group: string, noted: OnAccount) =>
+  tx.run(
+    `UPDATE reconciliation_group SET metadata = metadata - 'on_account' || CASE WHEN $2::jsonb = '{}' THEN '{}'
+       ELSE jsonb_build_object('on_account', $2::jsonb) END WHERE id = $1`,
+    [group, noted],
+  );
+
+/** Whoever changes a reconciliation by hand leaves noted what its papers still get. */
+export async function keptNotes(
+  tx: Reader,
+  group: string,
+  items: readonly { readonly doc_id?: string | undefined; readonly amount: number }[],
+): Promise<OnAccount | undefined> {
+  const stored = await tx.first<{ readonly noted: OnAccount | null }>(
+    "SELECT metadata->'on_account' AS noted FROM reconciliation_group WHERE id = $1",
+    [group],
+  );
+  if (!stored?.noted) return undefined;
+  const papers = await tx.all<{ readonly id: string }>(
+    "SELECT document.id FROM document JOIN third_party ON third_party.id = third_party_id AND is_of_till(name) WHERE document.id = ANY ($1)",
+    [items.flatMap(({ doc_id }) => doc_id ?? [])],
+  );
+  const ids = new Set(papers.map(({ id }) => id));
+  const got = total(items.map(({ doc_id, amount }) => (ids.has(doc_id ?? "") ? amount : 0)));
+  let left = got;
+  const kept = Object.entries(stored.noted).flatMap(([invoice, amount]) => {
+    const part = Math.min(left, toCents(amount)) as Cents;
+    left = subtract(left, part);
+    return part === 0 ? [] : [[invoice, toEuros(part)] as const];
+  });
+  return got > 0 && kept.length > 0 ? Object.fromEntries(kept) : undefined;
+}
+
+/** All of the same till that have something left. */
+async function openPapers(tx: Reader, paper: string) {
+  const open = await tx.all<{
+    readonly id: string;
+    readonly date: Day;
+    readonly left: number;
+    readonly means: ToldMeans;
+    readonly says: string;
+  }>(
+    `SELECT other.id, other.doc_date AS date, left_to_pay AS left, closing_means(other) AS means, closing_says(other) AS says
+     FROM document paper JOIN document other USING (third_party_id) JOIN v_open_doc_balance balance ON balance.id = other.id
+     WHERE paper.id = $1 AND other.nature = 'FACTURE_CLIENT' AND NOT other.metadata ? 'sequence'
+       AND left_to_pay > 0`,
+    [paper],
+  );
+  return open.map(({ left, ...one }) => ({ ...one, open: toCents(left) }));
+}
