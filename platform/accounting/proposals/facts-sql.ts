@@ -84,7 +84,8 @@ export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
 
 /**
  * Taxes that each of these may pay: returns of just its amount, what is owed on its day, and what was owed on an earlier
- * one. In between instalments for the next year lower the same account.
+ * one. In between instalments for the next year lower the same account. Corrections ask for what they added, or give
+ * back what they took off.
  */
 export const taxDebtsSql = (movements: readonly AskedMovement[]) => sql<
   TaxDebt & OfMovement
@@ -102,11 +103,14 @@ export const taxDebtsSql = (movements: readonly AskedMovement[]) => sql<
       FROM movement JOIN tax ON entry_date <= coalesce(day, 'infinity'))
   SELECT movement.id AS movement,
     CASE WHEN form_code LIKE '257_' THEN 'impot_benefice' ELSE 'tva_paiement' END AS category,
-    payable AS sum, false AS is_all
-  FROM movement JOIN fiscal_declaration ON payable = -amount
+    abs(amount) AS sum, false AS is_all
+  FROM movement JOIN (
+    SELECT filed.*, filed.payable - former.payable AS added
+    FROM fiscal_declaration filed LEFT JOIN fiscal_declaration former ON former.id = filed.replaces_id) AS filed
+    ON -amount = added OR amount < 0 AND -amount = payable
   WHERE form_code IN ('CA3', 'CA12', '3514', '2571', '2572') AND state <> 'ARCHIVED'
   UNION
-  SELECT id, category, owed, is_last FROM owed WHERE owed > 0 AND (is_last OR owed = -amount)
+  SELECT id, category, owed, is_last FROM owed WHERE amount < 0 AND owed > 0 AND (is_last OR owed = -amount)
   ORDER BY movement, category, sum, is_all`;
 
 /** Rents whose list tells the VAT in them. */

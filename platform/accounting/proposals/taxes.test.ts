@@ -8,10 +8,12 @@ test.each<[string, number, readonly string[]]>([
   ["PRLV DGFIP TVA 122026", 596, ["tva_paiement 481,00", " 115,00"]],
   ["PRLV DGFIP TVA 122026", 2000, ["tva_paiement 2000,00"]],
   ["PRLV SEPA DIRECTION GENERALE DES IMPOTS", 829, ["impot_benefice 829,00"]],
+  ["VIR DDFIP REMB TVA", -481, ["tva_paiement 481,00"]],
 ])("of %s, %d € pay what was declared, and the rest is asked for", (label, paid, lines) => {
   const categories = [
     { category: "tva_paiement", label: "Paiement de TVA" },
     { category: "impot_benefice", label: "Impôt sur les bénéfices" },
+    { category: "remboursement_tva", label: "Remboursement TVA" },
   ];
   const taxes = [
     { category: "tva_paiement" as const, sum: 481, is_all: true },
