@@ -44,3 +44,17 @@ test.each<[string, readonly PayablePiece[], readonly PayablePiece[]]>([
   );
   expect(found?.state).toBe("sure");
 });
+
+test("many credit notes that nobody took off come to no debit by chance", () => {
+  const forgotten = Array.from({ length: 12 }, (_, index) =>
+    back(`${index}`, (701 + 2 ** index) / 100, "2026-01-02"),
+  );
+  const sums = Array.from({ length: 40 }, (_, index) => 3000 + 17.31 * index);
+  const found = sums.flatMap((amount) =>
+    suggestionsFor(
+      { pieces: [...delivered, ...forgotten] },
+      { ...movement, operation_date: "2026-02-10", amount: -amount },
+    ).filter(({ lines }) => lines.length > 1),
+  );
+  expect(found).toEqual([]);
+});
