@@ -24,7 +24,7 @@ export const equityActions = (year: Year): Operation[] => [
 /** Who is taxed on the profit itself owes nothing more when he takes it. */
 const taxOnDividends = (regime: CompanyRecord["regime"] | undefined) =>
   regime?.corporate_tax === false
-    ? "Les associés sont déjà imposés sur ce bénéfice\u00a0: ce qu’ils en retirent ne l’est pas une seconde fois."
+    ? "Ce bénéfice est déjà imposé comme revenu\u00a0: ce qui en est retiré ne l’est pas une seconde fois."
     : "Les dividendes se déclarent, avec leurs prélèvements\u00a0: formulaire 2777, au plus tard le 15 du mois qui suit leur paiement.";
 
 /** Paid out of former profits before anybody noted the decision: the balance sheet would show them as lent. */
