@@ -10,7 +10,7 @@ import {
   ofLaterReturn,
 } from "../periods/locks";
 import type { Day } from "../records/days";
-import { type Cents, subtract } from "../records/money";
+import { type Cents, negate, subtract } from "../records/money";
 import { balanceOf, bearsVat, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { readLine, type StoredEntry, savePending } from "./store";
 
@@ -31,6 +31,18 @@ const waiting = ({ amount }: Line): Line => ({ account: accounts.vatWaiting, amo
 /** What the buyer owes himself was due then: that return has to be corrected. */
 const isDeductedLater = (journal: string, lines: readonly Line[]) =>
   journal === "AC" && !lines.some(({ vatBase }) => vatBase) && bearsVat(lines);
+
+/** Of goods that a customer never pays: it comes back once he knows of it, and not with the return of that day. */
+function lostVat(lines: readonly Line[]): Line | undefined {
+  const [vat, ...others] = lines.filter(
+    ({ account, amount }) => account.startsWith("4457") && amount > 0,
+  );
+  const net = balanceOf(lines.filter(({ account }) => account.startsWith("654")));
+  // Of several rates nobody tells which part of the loss bore which.
+  if (!vat || others.length > 0 || net <= 0) return undefined;
+  const rate = Math.round((1000 * vat.amount) / net) / 10;
+  return { ...vat, vatBase: { net: negate(net), rate } };
+}
 
 /** By which a later return deducts what waited until then. */
 const deduction = (entry: Entry, date: Day, vat: readonly Line[]): Entry => ({
@@ -61,10 +73,18 @@ export async function deductedLater(
     const day = await firstOpenDay(tx, isNext ? date : undefined);
     return [{ ...entry, date: day ?? date, lines: lines.map(apart) }];
   }
-  if (!isDeductedLater(journal, lines)) return [entry];
+  const lost = lostVat(lines);
+  if (!lost && !isDeductedLater(journal, lines)) return [entry];
   if (!(await isVatOver(tx, date)) || (await isCorrectedInPlace(tx, date, before))) return [entry];
   const later = await laterDeduction(tx, date);
   if (!later) return [entry];
+  if (lost) {
+    const isLost = ({ account, amount }: Line) => account === lost.account && amount > 0;
+    return [
+      { ...entry, lines: lines.map((line) => (isLost(line) ? waiting(line) : line)) },
+      deduction(entry, later.day, [lost]),
+    ];
+  }
   if (later.in_same_year) return [{ ...entry, date: later.day, lines: lines.map(apart) }];
   return [
     { ...entry, lines: lines.map((line) => (isDeducted(line) ? waiting(line) : line)) },

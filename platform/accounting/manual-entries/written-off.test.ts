@@ -250,3 +250,47 @@ test("who chooses the invoice that is lost gets its entry, and the plan leads th
   await own.done("od_manual_action", "CREATE", loss ?? {});
   expect(await planned()).toEqual([]);
 });
+
+test("VAT of goods that were lost in a month whose return is filed comes back with the next one", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const id = await own.bring("FACTURE_CLIENT", {
+    numero_facture: "V-9",
+    date_facture: `${own.year}-04-02`,
+    accounting_category: "vente_marchandises",
+    montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Garage Petit" },
+  });
+  await own.approve(id);
+  const periods = await own.books.rows<{ id: string }>(
+    `SELECT id FROM period WHERE type = 'TVA' AND end_date IN ('${own.year}-12-31', '${Number(own.year) + 1}-01-31')
+     ORDER BY end_date`,
+  );
+  const [december, january] = periods.map((period) => period.id);
+  const told = { period_id: december, form_code: "CA3" };
+  const { declaration_id } = await own.done("fiscal_action", "PREPARE", told);
+  await own.done("fiscal_action", "SUBMIT", { declaration_id });
+  const lignes = [
+    { compte: "654", debit: 500 },
+    { compte: "44571", debit: 100 },
+    { compte: "411", credit: 600, document_id: id },
+  ];
+  const loss = { ...entry(lignes), date_piece: `${own.year}-12-31` };
+  const written = await own.done("od_manual_action", "CREATE", loss);
+  await own.approveAll();
+  expect((await own.entriesOf(String(written.id))).map(({ lines }) => lines)).toEqual([
+    ["44571 100", "4458 -100"],
+    ["654 500", "4458 100", "411 -600"],
+  ]);
+  expect(await own.books.rows("SELECT * FROM v_return_to_correct")).toEqual([]);
+  const boxes = await own.books.rows(
+    `SELECT cell_ref AS box, amount FROM form_cell_values($1, 'CA3')
+     WHERE cell_ref IN ('B5_BASE_HT', '21_TAXE') ORDER BY 1`,
+    [january],
+  );
+  expect(boxes).toEqual([
+    { box: "21_TAXE", amount: 100 },
+    { box: "B5_BASE_HT", amount: 500 },
+  ]);
+});

@@ -310,10 +310,11 @@ WITH live AS MATERIALIZED (
   UNION ALL
   SELECT party, 0, 0, true FROM payment, unnest(parties) AS party WHERE cardinality(parties) > 1
   UNION ALL
-  -- Who gives up an invoice gives up its VAT.
+  -- Who gives up an invoice gives up its VAT, maybe by a second entry of the same piece.
   SELECT third_party_id, live.amount, 0, false FROM live JOIN (
-    SELECT DISTINCT header_id, third_party_id FROM journal_entry_line WHERE settled_doc_id IS NOT NULL) AS ended
-    ON header_id = live.id
+    SELECT DISTINCT CASE WHEN source_txn_id IS NULL THEN source_doc_id ELSE h.id END AS place, third_party_id
+    FROM journal_entry_line JOIN journal_entry_header h ON h.id = header_id WHERE settled_doc_id IS NOT NULL) AS ended
+    ON place = CASE WHEN source_txn_id IS NULL THEN source_doc_id ELSE live.id END
 )
 SELECT name, sum(held) AS held, round(sum(due), 2) AS due
 FROM part JOIN third_party ON third_party.id = party
