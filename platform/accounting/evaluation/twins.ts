@@ -224,8 +224,8 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
              OR ${isQuoteOf("mine", "other")} OR ${isQuoteOf("other", "mine")})
            -- Shops have a name over their door, and another one in the register.
            OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
-           OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)})
-         OR ${isFineOf("$4")}`,
+           OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)}
+           OR ${isFineOf("$4")})`,
         price,
         ...told,
       );
@@ -303,6 +303,8 @@ export async function findOtherTotal(tx: Reader, piece: Piece): Promise<string |
   const found = await tx.first<{ id: string }>(
     `SELECT other.id FROM document other JOIN document mine ON mine.id = $1
      WHERE other.third_party_id = $2 AND other.nature = $3 AND other.amount <> mine.amount
+       -- For the index: the next line says it too.
+       AND ${plainNumber("other.metadata->>'invoice_number'")} = ${plainNumber("$4")}
        AND ${ownNumber("other.metadata->>'invoice_number'", "other.doc_date")}
          = nullif(${ownNumber("$4", "mine.doc_date")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
