@@ -7,6 +7,7 @@ import {
 import { passedOn } from "../passed-on";
 import { describeArguments } from "./core/arguments";
 import type { Company } from "./core/company";
+import { type Progress, withProgress } from "./core/progress";
 import { notFound } from "./core/refusal";
 import type { Answer, Caller, Tool } from "./core/tool";
 import { refused, respond } from "./respond";
@@ -29,11 +30,18 @@ export function createServer(tools: readonly Tool[], company: Company): Server {
     })),
   }));
 
-  server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }, { sendNotification }) => {
     const tool = byName.get(params.name);
     if (!tool) return toResult(refused(notFound("Cette fonction n’existe pas.")));
     const caller = callerOf(params._meta);
-    const result = toResult(await respond(tool, params.arguments, caller, company), caller);
+    const answer = () => respond(tool, params.arguments, caller, company);
+    const progressToken = params._meta?.progressToken;
+    const tell = ({ done: progress, of: total }: Progress) => {
+      const method = "notifications/progress";
+      void sendNotification({ method, params: { progressToken, progress, total } }).catch(() => {});
+    };
+    const told = progressToken === undefined ? answer() : withProgress(tell, answer);
+    const result = toResult(await told, caller);
     const isForPage = tables.has(tool.name) && caller.actor === "USER" && !result.isError;
     return { ...result, ...(isForPage && { _meta: { [passedOn.field]: true } }) };
   });

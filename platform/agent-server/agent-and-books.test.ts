@@ -1,8 +1,11 @@
 import { appendFileSync, copyFileSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import pg from "pg";
 import { rolldown } from "rolldown";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { booksLock } from "../accounting/core/database";
 import { openTestBooks, type TestBooks } from "../accounting/testing/books";
+import type { ServerEvent } from "./client/records";
 import { follow, makePlaces, openServer, type TestServer } from "./testing/open-server";
 
 const root = join(import.meta.dirname, "../..");
@@ -125,6 +128,26 @@ test("the reader of pieces takes an invoice into the books and stores what it re
   const changes = asked.map(({ id: sessionID }) => server.client.session.changes({ sessionID }));
   const told = (await Promise.all(changes)).map(({ data }) => data.map(({ part }) => part.tool));
   expect(told).toEqual([[], ["document_action"], [], ["document_action"]]);
+});
+
+test("pages hear of a change that takes long, and that it has ended", async () => {
+  const other = new pg.Client(books.address);
+  await other.connect();
+  await other.query("SELECT pg_advisory_lock($1)", [booksLock]);
+  const events = await follow(server);
+  const tool = "entity_action";
+  const params = { name: "Librairie du Port", role: "CLIENT" };
+  const args = { entity: "third_party", action: "CREATE", params };
+  const change = server.fetch("/database/mcp-call", { tool, args });
+  const isTold = ({ payload }: ServerEvent) => payload.type === "db.progress";
+  await events.until(isTold);
+  await other.end();
+  expect(await change).toMatchObject({ body: { status: "OK" } });
+  await events.until((event) => isTold(event) && !("done" in event.payload.properties));
+  events.stop();
+  const told = events.events.filter(isTold).map(({ payload }) => payload.properties);
+  expect(told[0]).toEqual({ tool, done: 0, of: 0 });
+  expect(told.at(-1)).toEqual({ tool });
 });
 
 test("customers are told to pay on another account once the user has agreed, and not before", async () => {

@@ -33,6 +33,8 @@ interface WindowEvents {
   "tolvo-fiscal-deadlines": readonly FiscalDeadline[];
 
   "tolvo-db-changed": DbChangedDetail;
+  /** A change takes long: how many pieces of how many were examined. Nothing once it has ended. */
+  "tolvo-db-progress": { readonly tool?: string; readonly done?: number; readonly of?: number };
   "tolvo-views-changed": {
     readonly path: string;
     readonly action: "created" | "deleted" | "restored" | "reordered";

@@ -13,6 +13,7 @@ import { registerLayoutCommands } from "./commands";
 import { TolvoCompanyNav } from "./companies/company-nav";
 import { leadEarlyFiles } from "./companies/early-files";
 import { tellInvoicesBack } from "./companies/invoices-back";
+import { tellLongChanges } from "./companies/long-changes";
 import { tellLostBooks } from "./companies/lost-books";
 import { createLayoutDialogs } from "./dialogs";
 import { TolvoFullscreenLoadingState } from "./loading-state/loading-state";
@@ -49,6 +50,7 @@ function Frame(props: ParentProps) {
   offerBetaWelcome(scope);
   tellLostBooks(scope);
   tellInvoicesBack();
+  tellLongChanges();
   leadEarlyFiles(scope);
 
   const isWithoutCompany = () =>

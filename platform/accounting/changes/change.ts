@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Request } from "../core/arguments";
 import { isOutcomeUnknown, type Transaction } from "../core/database";
+import { whileTelling } from "../core/progress";
 import { netChanges, recordedChanges } from "../core/recorded";
 import { outdated, Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
@@ -99,7 +100,7 @@ export async function runChange(
 
   const { database } = call.company;
   // Files come to rest before the next change, which may want their names.
-  return database.alone(async () => {
+  const finished = async () => {
     const answer = await database.write(carryOut).catch(async (error) => {
       if (!isOutcomeUnknown(error)) {
         for (const restore of restores.reverse()) await restore().catch(console.error);
@@ -108,7 +109,8 @@ export async function runChange(
     });
     for (const finish of finishes) await finish().catch(console.error);
     return answer;
-  });
+  };
+  return whileTelling(() => database.alone(finished));
 }
 
 /** Whoever writes a whole record would write over what others changed of it since. */

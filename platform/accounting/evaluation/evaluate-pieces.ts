@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, json, type Transaction } from "../core/database";
+import { noteExamined, noteToExamine } from "../core/progress";
 import { renewPendingEntries } from "../entries/renew";
 import { loadAssetRules } from "../pieces/assets";
 import type { Raised } from "../pieces/blocking";
@@ -25,10 +26,12 @@ export async function evaluatePieces(tx: Transaction, ids: readonly string[]): P
   const context = await loadContext(tx);
   const before = await loadStates(tx, ids);
   const examined: Examined[] = [];
+  noteToExamine(before.size);
   for (const piece of await loadPieces(tx, ids, context.assets)) {
     const one = await examine(tx, piece, before.get(piece.id)?.entries ?? noEntries, context);
     examined.push(one);
     await announce(tx, one);
+    noteExamined();
   }
   const { reasons, corrections } = await renewPendingEntries(tx, ids, context);
   const after = await loadStates(tx, ids);

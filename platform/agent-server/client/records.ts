@@ -336,6 +336,8 @@ export interface ServerWideEvents {
    * pages gave their own, when no other is among them.
    */
   "db.changed": { tool: string; path?: string; changes?: readonly string[] };
+  /** A change of the books takes long: so many pieces were examined, of so many by now. Without them it has ended. */
+  "db.progress": { tool: string; done?: number; of?: number };
   "project.updated": Project;
 }
 

@@ -1,5 +1,6 @@
 import { EventEmitter, once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
+import type { Progress } from "@modelcontextprotocol/sdk/types.js";
 import type { FolderWatcher } from "../folder-watcher";
 import type { ConversationStore } from "../store/conversations";
 import { folderKey } from "../store/projects";
@@ -89,7 +90,8 @@ export class Accounting {
       if (tool !== "set_work_context") await this.tellScope(process, call);
     }
 
-    const answer = await send(process, call);
+    const progress = this.changes.followProgress(tool);
+    const answer = await send(process, call, progress.tell).finally(progress.end);
     const done = answer.kind === "answered" && !isRefusal(answer.record);
     if (setsAddress) {
       if (done && typeof args.dsn === "string") this.addresses.set(folder, args.dsn);
@@ -198,6 +200,7 @@ export class Accounting {
 async function send(
   process: ToolProcess,
   call: AccountingCall & { readonly workspace?: string },
+  onProgress: (progress: Progress) => void,
 ): Promise<AccountingAnswer> {
   const { tool: name, args, sessionID, actor, isAgreed, said, workspace } = call;
   const meta = {
@@ -208,7 +211,10 @@ async function send(
     ...(workspace && { "tolvo/folder": workspace }),
   };
   try {
-    return { kind: "answered", record: toRecord(await process.call({ name, args, meta })) };
+    return {
+      kind: "answered",
+      record: toRecord(await process.call({ name, args, meta }, onProgress)),
+    };
   } catch (error) {
     if (error instanceof LostCall) return { kind: "lost" };
     // The server refused the call as such, an unknown tool for instance.

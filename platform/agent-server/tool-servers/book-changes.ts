@@ -1,3 +1,4 @@
+import type { Progress } from "@modelcontextprotocol/sdk/types.js";
 import type { ServerEvent } from "../client/records";
 import { mutations, type ToolRecord } from "./answer";
 
@@ -40,6 +41,20 @@ export class BookChanges {
   tellChanged(tool: string, change?: string): void {
     this.waiting = { tool, changes: [...(this.waiting?.changes ?? []), change] };
     if (!this.timer) this.tellWaiting();
+  }
+
+  /** Gives what is called as a change gets on, and what is to be called once it has ended. */
+  followProgress(tool: string) {
+    let isTold = false;
+    const tell = (progress: { readonly done?: number; readonly of?: number }) =>
+      this.publish({ payload: { type: "db.progress", properties: { tool, ...progress } } });
+    return {
+      tell({ progress: done, total: of = 0 }: Progress) {
+        isTold = true;
+        tell({ done, of });
+      },
+      end: () => isTold && tell({}),
+    };
   }
 
   private tellWaiting(): void {

@@ -1,4 +1,4 @@
-import type { CallToolResult, Tool } from "@modelcontextprotocol/sdk/types.js";
+import type { CallToolResult, Progress, Tool } from "@modelcontextprotocol/sdk/types.js";
 import type { ToolProgram } from "./transport";
 
 export interface ToolCall {
@@ -17,7 +17,8 @@ export interface ToolProcess {
   /** Time of its last answer, by the clock that nobody sets. */
   readonly lastUsed: number;
   tools(): Promise<Tool[]>;
-  call(call: ToolCall): Promise<CallToolResult>;
+  /** `onProgress` hears of it while it takes long. */
+  call(call: ToolCall, onProgress?: (progress: Progress) => void): Promise<CallToolResult>;
   /** Whether it answers within this time. */
   answers(within: number): Promise<boolean>;
   /** Ends once its running calls have. */
@@ -99,13 +100,13 @@ export async function startToolProcess(
       return tools;
     },
 
-    async call({ name, args, meta }) {
+    async call({ name, args, meta }, onprogress) {
       state.running += 1;
       try {
         return await client.request(
           { method: "tools/call", params: { name, arguments: args, ...(meta && { _meta: meta }) } },
           types.CallToolResultSchema,
-          { timeout: callLimit },
+          { timeout: callLimit, ...(onprogress && { onprogress }) },
         );
       } catch (error) {
         if (isLost(error)) throw new LostCall("The tool server gave no answer");

@@ -7,8 +7,13 @@ export const announceNews = (isShown: () => boolean): ServerNews => ({
   onDbChanged({ changes, ...news }) {
     if (isShown() && !isOwnNews(changes)) announce("tolvo-db-changed", news);
   },
+  onProgress(progress) {
+    if (isShown()) announce("tolvo-db-progress", progress);
+  },
   onNewsMissed() {
-    if (isShown()) announce("tolvo-db-changed", {});
+    if (!isShown()) return;
+    announce("tolvo-db-changed", {});
+    announce("tolvo-db-progress", {});
   },
   onAnalyticsChanged(change) {
     if (isShown()) announce("tolvo-views-changed", change);

@@ -8,6 +8,7 @@ import { searchById, withRecord } from "../records/sorted";
 /** Who wants to know what happened to the books. */
 export interface ServerNews {
   readonly onDbChanged?: (change: ServerWideEvents["db.changed"]) => void;
+  readonly onProgress?: (progress: ServerWideEvents["db.progress"]) => void;
   readonly onAnalyticsChanged?: (change: { action: "created"; path: string; tool: string }) => void;
   /** For a while nothing was heard: anything may have happened. */
   readonly onNewsMissed?: () => void;
@@ -33,6 +34,9 @@ export function applyGlobalEvent(event: ServerWidePayload, target: GlobalEventTa
       }
       return;
     }
+    case "db.progress":
+      target.onProgress?.(event.properties);
+      return;
     case "global.disposed":
     case "server.connected":
       target.refresh();
