@@ -150,6 +150,24 @@ class Session implements Transaction {
   }
 }
 
+/**
+ * In SQL: a list of ids that the server doesn't look into. Where it does, it plans a long statement anew for each list,
+ * which takes ten times as long as to answer it.
+ */
+export const anyOf = (ids: string) => `ANY (ARRAY(SELECT unnest(${ids}::text[])))`;
+
+/** For what ships with the application and no tool changes: each transaction reads it once, however often it is asked. */
+export function readOnce<Result>(
+  read: (tx: Reader) => Promise<Result>,
+): (tx: Reader) => Promise<Result> {
+  const known = new WeakMap<Reader, Promise<Result>>();
+  return (tx) => {
+    const result = known.get(tx) ?? read(tx);
+    known.set(tx, result);
+    return result;
+  };
+}
+
 const keptNames = new Map<string, string>();
 
 /** Connections keep a statement that has a name, but not several in one text. */

@@ -1,7 +1,6 @@
-import type { Reader } from "../core/database";
 import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { isReversible, reverseDocument } from "../entries/reverse";
+import { bookAgain, isBooked, reverseDocument } from "../entries/reverse";
 import { countedQuestions } from "../evaluation/counted-questions";
 import { isVatDeclared } from "../periods/locks";
 import { remember } from "../pieces/answers";
@@ -58,7 +57,7 @@ export async function leaveSentBack(call: ChangeCall, piece: Piece): Promise<voi
 async function takeOff(call: ChangeCall, sentBack: ReadonlyMap<string, Cents>): Promise<void> {
   for (const closing of await loadPieces(call.tx, [...sentBack.keys()])) {
     await takeOffSentBack(call.tx, closing, sentBack.get(closing.id) ?? noCents);
-    await bookAgain(call, closing.id);
+    await bookAgain(call, [closing.id]);
   }
 }
 
@@ -96,7 +95,7 @@ export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void>
  */
 export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
   const { tx } = call;
-  let takenBack = 0;
+  const takenBack: string[] = [];
   let isAnyDeclared = false;
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
     const found = await findCounted(tx, piece);
@@ -105,35 +104,24 @@ export async function recountInvoices(call: ChangeCall, source: string): Promise
     const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
     const isDeclared = await isVatDeclared(tx, piece.facts.date ?? "");
     if (isKept && isDeclared) continue;
-    await bookAgain(call, piece.id);
-    takenBack += 1;
+    takenBack.push(piece.id);
     isAnyDeclared ||= isDeclared;
   }
-  if (takenBack === 0) return;
-  const invoices = counted(takenBack, "facture déjà validée", "factures déjà validées");
+  if (takenBack.length === 0) return;
+  await bookAgain(call, takenBack);
+  const invoices = counted(takenBack.length, "facture déjà validée", "factures déjà validées");
   const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes.`;
   const twice = " Si leur TVA a été déclarée deux fois, la déclaration déposée est à corriger.";
   call.tellAtEnd(async () => ({ to_check: [isAnyDeclared ? remark + twice : remark] }));
 }
 
-/** As it is understood now. */
-async function bookAgain(call: ChangeCall, id: string): Promise<void> {
-  if (await isBooked(call.tx, id)) await reverseDocument(call, id, undefined, true);
-}
-
 /** The invoices that counted a part of a statement's sales have changed since it was approved. */
 export async function countRestAgain(call: ChangeCall, piece: Piece): Promise<void> {
   await followInvoicedSales(call.tx, piece);
-  await bookAgain(call, piece.id);
+  await bookAgain(call, [piece.id]);
 }
 
 async function leaveOut(call: ChangeCall, { id }: Piece): Promise<void> {
   if (await isBooked(call.tx, id)) await reverseDocument(call, id, undefined);
   else await rejectPiece(call, id, "Ventes déjà comptées");
 }
-
-const isBooked = (tx: Reader, id: string) =>
-  tx.first(
-    `SELECT 1 FROM journal_entry_header header WHERE source_doc_id = $1 AND ${isReversible} LIMIT 1`,
-    [id],
-  );

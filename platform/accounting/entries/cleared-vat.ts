@@ -1,4 +1,4 @@
-import type { Reader, Transaction } from "../core/database";
+import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
@@ -62,7 +62,7 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
   tx.all<Cleared>(
     `WITH open AS MATERIALIZED (
        SELECT id FROM document piece
-       WHERE third_party_id = ANY ($1) AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
+       WHERE third_party_id = ${anyOf("$1")} AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
          AND (amount > coalesce((SELECT sum(amount) FROM reconciliation_item WHERE doc_id = piece.id), 0)
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'

@@ -21,6 +21,7 @@ import type { BookedPiece } from "./rules/piece";
 import type { Settlement } from "./settlements";
 import {
   besideReversal,
+  isAsStored,
   readLine,
   removePending,
   type StoredEntry,
@@ -257,6 +258,7 @@ async function renewCorrection(
   );
   const basis = whole ? basisOf(movement, work) : null;
   const source = { source_doc_id: piece, source_txn_id: movement.txn_id, basis };
+  if (known && pending && isAsStored(pending, dated, source)) return;
   await savePending(tx, dated, source, pending);
   work.corrections.push(piece);
   if (known) return;

@@ -29,6 +29,36 @@ export async function reverseDocument(
   date: Day | undefined,
   again = false,
 ) {
+  const entries = await entriesToReverse(call, documentId);
+  return reverseEntries(call, entries, date, { reverses: documentId, ...(again && { again }) });
+}
+
+/**
+ * Has those that are booked understood as they are now. Their reversals are approved together: each approval letters
+ * accounts, and looks for VAT that falls due.
+ */
+export async function bookAgain(call: ChangeCall, documentIds: readonly string[]): Promise<void> {
+  const reversals: string[] = [];
+  for (const id of documentIds) {
+    if (!(await isBooked(call.tx, id))) continue;
+    const entries = await entriesToReverse(call, id);
+    reversals.push(
+      ...(await writeReversals(call, entries, todayIso(), { reverses: id, again: true })),
+    );
+  }
+  if (reversals.length > 0) await concludeReversals(call, reversals);
+}
+
+export const isBooked = (tx: Reader, id: string) =>
+  tx.first(
+    `SELECT 1 FROM journal_entry_header header WHERE source_doc_id = $1 AND ${isReversible} LIMIT 1`,
+    [id],
+  );
+
+async function entriesToReverse(
+  call: ChangeCall,
+  documentId: string,
+): Promise<readonly StoredEntry[]> {
   // With a sale goes the entry that took what it sold out of the books.
   const entries = await findEntries(
     call.tx,
@@ -64,8 +94,12 @@ export async function reverseDocument(
     [documentId],
   );
   if (mirrors.length > 0) await reverseEntries(call, mirrors);
-  const metadata = { reverses: documentId, ...(again && { again }) };
-  return reverseEntries(call, entries, date, metadata);
+  return entries;
+}
+
+interface OfPiece {
+  readonly reverses: string;
+  readonly again?: boolean;
 }
 
 /**
@@ -76,54 +110,11 @@ export async function reverseEntries(
   call: ChangeCall,
   entries: readonly StoredEntry[],
   date: Day = todayIso(),
-  ofPiece?: { readonly reverses: string; readonly again?: boolean },
+  ofPiece?: OfPiece,
 ) {
   const { tx, caller } = call;
-  const isDayChosen = date !== todayIso();
-  const reversals: string[] = [];
-  for (const original of entries) {
-    await refuseIrreversible(call, original);
-    const entry: Entry = {
-      journal: "OD",
-      date: isDayChosen
-        ? date
-        : await dayWithinReach(
-            tx,
-            original.entry_date,
-            bearsVat(original.lines.map(readLine)),
-            date,
-          ),
-      label: `Contrepassation ${original.label}`,
-      reference: original.piece_ref ?? natureLabel("OD"),
-      voucherDate: original.piece_date,
-      lines: original.lines.map(readLine).map(mirrored),
-    };
-    const piece = await saveGeneratedPiece(tx, {
-      entry,
-      kind: "extourne",
-      justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
-      metadata: ofPiece ?? {},
-    });
-    const id = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
-    await tx.update("journal_entry_header", id, { reversal_of_header_id: original.id });
-    if (original.source_doc_id) {
-      await tx.insert("document_link", {
-        parent_id: original.source_doc_id,
-        child_id: piece,
-        kind: "REVERSAL",
-        reversal_of_header_id: original.id,
-      });
-    }
-    reversals.push(id);
-  }
-  if (caller.actor === "USER") {
-    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [reversals]));
-  }
-  call.detail(
-    reversals.length > 1
-      ? `${reversals.length} écritures contrepassées`
-      : "1 écriture contrepassée",
-  );
+  const reversals = await writeReversals(call, entries, date, ofPiece);
+  await concludeReversals(call, reversals);
   const to_check: string[] = [];
   const payments = ofPiece && !ofPiece.again ? await paymentsLeft(tx, ofPiece.reverses) : [];
   if (caller.actor === "LLM") {
@@ -154,6 +145,67 @@ export async function reverseEntries(
     ...(caller.actor !== "USER" && { awaiting_approval: reversals }),
     ...(to_check.length > 0 && { to_check }),
   };
+}
+
+async function writeReversals(
+  call: ChangeCall,
+  entries: readonly StoredEntry[],
+  date: Day,
+  ofPiece: OfPiece | undefined,
+): Promise<string[]> {
+  const { tx } = call;
+  const isDayChosen = date !== todayIso();
+  const reversals: string[] = [];
+  for (const original of entries) {
+    await refuseIrreversible(call, original);
+    const entry: Entry = {
+      journal: "OD",
+      date: isDayChosen
+        ? date
+        : await dayWithinReach(
+            tx,
+            original.entry_date,
+            bearsVat(original.lines.map(readLine)),
+            date,
+          ),
+      label: `Contrepassation ${original.label}`,
+      reference: original.piece_ref ?? natureLabel("OD"),
+      voucherDate: original.piece_date,
+      lines: original.lines.map(readLine).map(mirrored),
+    };
+    const piece = await saveGeneratedPiece(tx, {
+      entry,
+      kind: "extourne",
+      justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
+      metadata: { ...ofPiece },
+    });
+    const id = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
+    await tx.update("journal_entry_header", id, { reversal_of_header_id: original.id });
+    if (original.source_doc_id) {
+      await tx.insert("document_link", {
+        parent_id: original.source_doc_id,
+        child_id: piece,
+        kind: "REVERSAL",
+        reversal_of_header_id: original.id,
+      });
+    }
+    reversals.push(id);
+  }
+  return reversals;
+}
+
+async function concludeReversals(
+  { tx, caller, detail }: ChangeCall,
+  reversals: readonly string[],
+): Promise<void> {
+  if (caller.actor === "USER") {
+    await approveEntries(tx, await findEntries(tx, "header.id = ANY ($1)", [reversals]));
+  }
+  detail(
+    reversals.length > 1
+      ? `${reversals.length} écritures contrepassées`
+      : "1 écriture contrepassée",
+  );
 }
 
 /** The next year has taken an accrual back for good before it was reversed. */

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import { type Columns, json, type Reader, type Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
 import { abs, negate, subtract, toCents, toEuros } from "../records/money";
 import { exerciseFor } from "./ledger";
@@ -62,14 +62,11 @@ export async function savePending(
   pending?: StoredEntry,
 ): Promise<string> {
   refuseUnbalanced(entry);
+  if (pending && isAsStored(pending, entry, source)) return pending.id;
   const lines = entry.lines.map((line) => lineColumns(line, entry.label));
-  const columns = headerColumns(entry, source);
-  if (pending && isSame(pending, columns) && isDeepStrictEqual(pending.lines, lines)) {
-    return pending.id;
-  }
   const total = totalOf(entry);
   const header = {
-    ...columns,
+    ...headerColumns(entry, source),
     exercise_id: await exerciseFor(tx, entry),
     total_debit: total,
     total_credit: total,
@@ -105,9 +102,11 @@ function headerColumns(entry: Entry, source: Source) {
   };
 }
 
-function isSame(pending: StoredEntry, columns: Columns): boolean {
-  return Object.entries(columns).every(
-    ([name, value]) => pending[name as keyof StoredEntry] === value,
+export function isAsStored(stored: StoredEntry, entry: Entry, source: Source): boolean {
+  return (
+    Object.entries(headerColumns(entry, source)).every(
+      ([name, value]) => stored[name as keyof StoredEntry] === value,
+    ) && saysTheSame(stored, entry)
   );
 }
 

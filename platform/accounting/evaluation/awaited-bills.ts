@@ -69,7 +69,7 @@ const billNatures = "('FACTURE_FOURNISSEUR', 'FRAIS', 'FACTURE_CLIENT')";
 /** What this piece and the others tell of the same bill, the nearest first. */
 export async function findAwaited(tx: Reader, piece: Piece): Promise<readonly Awaited[]> {
   const { facts } = piece;
-  if (facts.kind === "entry") return findBills(tx, piece);
+  if (facts.kind === "entry") return findBills(tx, piece, expectedIn(facts).length > 0);
   if (facts.kind !== "invoice" || !isBill(facts)) return [];
   const entries = await tx.all<{ id: string }>(
     `SELECT entry.id FROM document entry JOIN document mine ON mine.id = $1
@@ -83,9 +83,14 @@ export async function findAwaited(tx: Reader, piece: Piece): Promise<readonly Aw
 }
 
 /** Bills of the last weeks that were there before somebody expected them. */
-async function findBills(tx: Reader, { id, answers }: Piece): Promise<readonly Awaited[]> {
+async function findBills(
+  tx: Reader,
+  { id, answers }: Piece,
+  expectsSome: boolean,
+): Promise<readonly Awaited[]> {
   const told = answers[code];
   const named = told?.answer === "reject" ? told.about : undefined;
+  if (!named && !expectsSome) return [];
   const bills = await tx.all<{ id: string; entry: string }>(
     `SELECT bill.id, entry.id AS entry FROM document mine
      -- What takes an entry back in the next year goes and comes with it.

@@ -1,5 +1,5 @@
 import { keepsValue, writtenOffAccounts } from "../core/accounts";
-import type { Reader } from "../core/database";
+import { type Reader, readOnce } from "../core/database";
 import { loadLaw } from "../core/law";
 import { type Day, todayIso } from "../records/days";
 import { groupBy } from "../records/group";
@@ -27,21 +27,25 @@ export interface AssetRules {
 }
 
 export async function loadAssetRules(tx: Reader): Promise<AssetRules> {
-  const categories = await tx.all<{ code: string; account_code: string; own: number | null }>(
-    `SELECT code, account_code,
-       (SELECT metadata->'fixed_asset_defaults'->>'capitalization_threshold'
-        FROM fiscal_settings)::numeric AS own
-     FROM ref_fiscal_category
+  const told = await tx.first<{ own: number | null }>(
+    `SELECT (metadata->'fixed_asset_defaults'->>'capitalization_threshold')::numeric AS own
+     FROM fiscal_settings`,
+  );
+  const law = await loadLaw(tx);
+  return {
+    accounts: await loadAccounts(tx),
+    threshold: (day = todayIso()) => toCents(told?.own ?? law("small_equipment", day)),
+  };
+}
+
+const loadAccounts = readOnce(async (tx) => {
+  const categories = await tx.all<{ code: string; account_code: string }>(
+    `SELECT code, account_code FROM ref_fiscal_category
      WHERE category_type = 'accounting_category' AND account_code ~ $1`,
     [writtenOffAccounts],
   );
-  const own = categories[0]?.own;
-  const law = await loadLaw(tx);
-  return {
-    accounts: new Map(categories.map(({ code, account_code }) => [code, account_code])),
-    threshold: (day = todayIso()) => toCents(own ?? law("small_equipment", day)),
-  };
-}
+  return new Map(categories.map(({ code, account_code }) => [code, account_code]));
+});
 
 /**
  * What each line of equipment comes to, by its place: what is taken off on the same account comes off its lines.

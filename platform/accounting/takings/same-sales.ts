@@ -1,4 +1,4 @@
-import { json, type Reader, type Transaction } from "../core/database";
+import { anyOf, json, type Reader, type Transaction } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
 import { wasTakenBack } from "../core/reversed";
 import type { TiesOf } from "../core/ties";
@@ -234,7 +234,7 @@ export async function passPayoutsOn(
   );
   const owed = await tx.all<{ id: string; left: number }>(
     `SELECT id, left_to_pay AS left FROM v_open_doc_balance JOIN document USING (id)
-     WHERE id = ANY ($1) AND left_to_pay > 0 ORDER BY doc_date, id`,
+     WHERE id = ${anyOf("$1")} AND left_to_pay > 0 ORDER BY doc_date, id`,
     [to.map(({ id }) => id)],
   );
   const parts = new Map(to.map(({ id, part }) => [id, part]));
