@@ -2,6 +2,7 @@ import { answers } from "./answers.mjs";
 import { growth } from "./growth.mjs";
 import { liveSync } from "./live-sync.mjs";
 import { long } from "./long.mjs";
+import { many } from "./many.mjs";
 import { piece } from "./piece.mjs";
 import { start } from "./start.mjs";
 import { switching } from "./switch.mjs";
@@ -15,4 +16,5 @@ export const benchmarks = {
   long,
   piece,
   growth,
+  many,
 };

@@ -152,7 +152,7 @@ class Teller {
   }
 }
 
-function statementOf(
+export function statementOf(
   { bank: banque, iban }: CompanyProfile,
   month: Pick<Month, "first" | "movements" | "opening">,
   last: Day,
