@@ -172,6 +172,8 @@ test("insurers pay what patients didn't pay by card or cheque, and take nothing 
 test.each([
   ["REMISE CB 0412", [], 900],
   ["REMISE CB 0412", [{ label: "VIR DURAND SAS", amount: 396 }], 900],
+  // What a customer got back was sold to none of them.
+  ["REMISE CB 0412", [{ label: "VIR JULIE MARCHAL REMB", amount: -35 }], 935],
   ["VIR DURAND SAS", [], 1296],
 ])(
   "what a till sold on account isn't paid out with its cards: %s after %j",

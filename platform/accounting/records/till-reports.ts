@@ -55,8 +55,8 @@ export function forPayer<One extends Asked>(
   const others = allMeans.filter((one) => one !== means);
   const isOfCards = (payer: string) => isOfTerminal(payer) || isOfService(payer);
   /** Who bought "en compte" pays it himself, as his invoice or the name of no service tells. */
-  const isCustomers = ({ means: by, label: payer }: (typeof payouts)[number]) =>
-    by === "insurer" || (meansBy(payer, {}) === "card" && !isOfCards(payer));
+  const isCustomers = ({ means: by, label: payer, amount }: (typeof payouts)[number]) =>
+    amount > 0 && (by === "insurer" || (meansBy(payer, {}) === "card" && !isOfCards(payer)));
   const transferred = sumPaid(told.payouts.filter(isCustomers));
   const onAccount =
     means === "card" && isOfCards(label)
