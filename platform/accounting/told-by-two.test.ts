@@ -67,7 +67,7 @@ test.each([
     const { vat, open, asked } = await playMonths(desk, months, {
       isQuick,
       answer: ({ code }) =>
-        ({ payment_counted: "same", debits_sent_back: "sent_back" })[code as string],
+        ({ sales_told_twice: "same", debits_sent_back: "sent_back" })[code as string],
     });
     const sold = [145, 153, 152].map((paid) => 607 + paid * 39);
     expect({ vat, open, questions: asked.length }).toEqual({
@@ -187,11 +187,10 @@ test.each([
     };
     expect(await remarks()).toEqual([expect.stringContaining(`Ventes ${last}`)]);
 
-    const [source] = await desk.books.rows<{ id: string; told: readonly object[] }>(
-      "SELECT id, metadata->'counts_invoices' AS told FROM third_party WHERE metadata ? 'counts_invoices'",
-    );
-    const params = { ...source, patch: { counts_invoices: { ...source?.told[0], which: "paid" } } };
-    await desk.books.done("entity_action", { entity: "third_party", action: "PATCH", params });
+    const [source] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+    const patch = { answer: { about: "invoices", answer: "paid" } };
+    const params = { id: source?.id, patch };
+    await desk.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
     await desk.approveAll();
     const vat = Object.values(await desk.balances("^445(71|8)"));
     expect(Math.round(-sumOf(vat))).toBe(Math.round((months.length * (all + 360)) / 6));

@@ -2,7 +2,7 @@ import type { BankAccountRecord } from "../../platform/accounting/records/bank";
 import type { FiscalSettingsRecord } from "../../platform/accounting/records/company";
 import type { FixedAssetDefaults } from "../../platform/accounting/records/fixed-assets";
 import type { PeriodType } from "../../platform/accounting/records/periods";
-import type { CountsInvoices, InTill } from "../../platform/accounting/records/sales-sources";
+import type { SourceAnswer, SourceKind } from "../../platform/accounting/records/sales-sources";
 import { sql } from "../foundation/sql";
 
 /** A company's identity as its books hold it. */
@@ -61,22 +61,19 @@ export const FISCAL_SQL = sql<FiscalSettingsRecord>`SELECT regime_imposition, re
   metadata#>>'{former,closing,until}' AS closing_depuis
   FROM fiscal_settings LIMIT 1`;
 
-/** A till, a card service or a shop on the net that was asked about, with its answers from the first to the last. */
+/** A till, a card service or a shop on the net, with what its owner said of it and its last paper. */
 export interface SalesSourceRow {
   readonly id: string;
+  readonly kind: SourceKind;
   readonly name: string;
-  readonly told: readonly CountsInvoices[];
-  /** Of its statements: whether the till counts their sales, with how one of them calls itself. */
-  readonly in_till: readonly (InTill & { readonly paper: string | null })[];
+  readonly answers: readonly SourceAnswer[];
+  readonly paper: string | null;
 }
 
-export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, name,
-    coalesce(metadata->'counts_invoices', '[]') AS told, coalesce((
-      SELECT jsonb_agg(told || jsonb_build_object('paper', (
-        SELECT extract_json->>'description' FROM document JOIN source_file file ON file.id = source_file_id
-        WHERE third_party_id = party.id AND closing_says(document) = told->>'says' LIMIT 1)) ORDER BY place)
-      FROM jsonb_array_elements(metadata->'in_till') WITH ORDINALITY AS each (told, place)), '[]') AS in_till
-  FROM third_party party WHERE metadata ?| '{counts_invoices,in_till}' ORDER BY name`;
+export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, kind, name, answers, (
+    SELECT metadata->>'invoice_number' FROM document WHERE sales_source_id = source.id
+    ORDER BY sold_until DESC, id LIMIT 1) AS paper
+  FROM sales_source source ORDER BY created_at, id`;
 
 interface AssetsRow {
   readonly defaults: Partial<FixedAssetDefaults> | null;

@@ -108,7 +108,6 @@ class Owner {
   private readonly papers = new Map<string, TellingPaper>();
   private readonly payments = new Map<string, Payment>();
   private readonly sources = new Map<string, Set<Source>>();
-  private readonly toldSources = new Map<string, { readonly id: string; readonly says?: string }>();
   private readonly asked: Asked[] = [];
   private readonly unanswered = new Set<string>();
   private readonly told = new Set<string>();
@@ -243,11 +242,6 @@ class Owner {
         this.unanswered.add(`${code}: ${description}`);
         continue;
       }
-      const { source_id, says } = question.details?.context ?? {};
-      if (source_id) {
-        const told = { id: String(source_id), ...(says ? { says: String(says) } : {}) };
-        this.toldSources.set(`${source_id} ${says}`, told);
-      }
       const isUntrue = truth?.isUntrue === true;
       this.asked.push({ code, question: description, answer: chosen.label, isUntrue });
       const resolution = { [schema?.choice_key ?? "action"]: chosen.value };
@@ -262,12 +256,15 @@ class Owner {
 
   /** Who was asked before knows where he said it, and that his new program counts otherwise. */
   private async tellChange(month: Day): Promise<void> {
-    for (const { id, says } of this.toldSources.values()) {
+    const told = await this.books.rows<{ id: string }>(
+      `SELECT id FROM sales_source WHERE answers @> '[{"about": "invoices"}]'`,
+    );
+    for (const { id } of told) {
       const [source] = this.known.sourcesOf(id);
       if (source?.changed?.on !== month) continue;
-      const counts_invoices = { which: source.habit, since: month, ...(says && { says }) };
-      const params = { id, patch: { counts_invoices } };
-      await this.books.done("entity_action", { entity: "third_party", action: "PATCH", params });
+      const answer = { about: "invoices", answer: source.habit, since: month };
+      const params = { id, patch: { answer } };
+      await this.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
       await this.answer();
     }
   }

@@ -176,6 +176,8 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
     case "deposits_counted":
       return source && { value: source.countsDeposits ? "counted" : "apart" };
     case "sales_told_twice":
+      // A service's report of the month repeats what it paid out.
+      if (context.holder_id && context.holder_id === context.source_id) return { value: "same" };
       return isSame === undefined ? undefined : { value: isSame ? "same" : "other" };
     case "sold_at_till":
       // It may ask how the invoice was paid, and not whether that very paper has it.
@@ -194,8 +196,9 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
       );
     case "payout_billed":
       return has("once") ? same(own, theirs, "once") : { value: "alone" };
+    case "part_changed":
+      return { value: "again" };
     case "payment_counted": {
-      if (has("again")) return { value: "again" };
       const movements = [context.movement_ids ?? []].flat();
       if (movements.length > 0) {
         const paid = movements.flatMap((one) => known.payments.get(String(one))?.pays ?? []);

@@ -1,4 +1,5 @@
 import { accountingCategories } from "../records/accounting-categories";
+import { sourceKinds } from "../records/sales-sources";
 import { tillNames } from "../records/settling";
 import { entryKinds, fiscalCategories } from "./categories";
 import {
@@ -185,6 +186,28 @@ export const documentSchemas = {
       ...flag,
       description:
         "A credit note that gives a deposit back, of a purchase or a sale, has the category acompte_fournisseur.",
+    },
+    sales_source: {
+      ...oneOf(Object.keys(sourceKinds)),
+      description:
+        "What added these sales up. till: a shop's till, or the program of a hotel, practice or garage, by day, week or month. receipts: a list of what was paid, whenever it was sold (« journal des encaissements »). cards: the card terminal or reader at the desk, payments in 3 or 4 parts too. online: a card service on the net. debits: who collects members' debits. shop: the own web shop's report of its orders. platform: a marketplace, deliveries, bookings or appointments.",
+      visible_when: ofTill,
+    },
+    sales_source_name: {
+      ...text,
+      description:
+        "What tells it from others of its kind: the service, the platform, or « Caisse du bar ». The same words each month.",
+      visible_when: ofTill,
+    },
+    sold_from: {
+      ...day,
+      description: "The first day whose sales it adds up, where it tells that.",
+      visible_when: ofTill,
+    },
+    sold_until: {
+      ...day,
+      description: "The last one, where it isn't that of its date.",
+      visible_when: ofTill,
     },
     settlement_channel: reference("SettlementChannel"),
     paid_in_cash: {

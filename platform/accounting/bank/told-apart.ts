@@ -9,7 +9,7 @@ export async function tellWhatTillLacks(
 ): Promise<void> {
   const [invoice] = await tx.all<{ readonly name: string }>(
     `SELECT piece_name(document) AS name FROM document WHERE id = ANY ($1) AND ${isInTakings}
-       AND EXISTS (SELECT FROM third_party WHERE metadata->'counts_invoices' @> '[{"which": "all"}]')`,
+       AND EXISTS (SELECT FROM sales_source WHERE answers @> '[{"about": "invoices", "answer": "all"}]')`,
     [toldApart(items)],
   );
   if (!invoice) return;

@@ -61,7 +61,10 @@ test("whoever reads a till's closing hears that a card statement may tell the sa
     "FACTURE_CLIENT",
     sales("Relevé 06", 1200, { description: "Paylane, lecteur de cartes" }),
   );
-  const closing = await desk.bring("FACTURE_CLIENT", sales("Brouillon", 60, {}));
+  const closing = await desk.bring(
+    "FACTURE_CLIENT",
+    sales("Brouillon", 60, { date_facture: `${desk.year}-01-31` }),
+  );
   const told = await desk.done(
     "document_action",
     "ANNOTATE",
@@ -72,5 +75,5 @@ test("whoever reads a till's closing hears that a card statement may tell the sa
     },
     "LLM",
   );
-  expect(told.questions).toMatchObject([{ document_id: statement, code: "payment_counted" }]);
+  expect(told.questions).toMatchObject([{ document_id: statement, code: "sales_told_twice" }]);
 });

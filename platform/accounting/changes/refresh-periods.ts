@@ -11,8 +11,9 @@ import { isFiled } from "../periods/locks";
 import { endSimplifiedVat, planNextExercises } from "../periods/plan";
 import { maybeOfFormerRegime } from "../qualification/former-regime";
 import { todayIso } from "../records/days";
-import { isBilled } from "../takings/counted-by-source";
+import { nameFormerSources } from "../takings/former-answers";
 import { nameFormerPayments } from "../takings/former-payments";
+import { isBilled } from "../takings/sources-around";
 import { runChange } from "./change";
 
 const openExercises = changes({
@@ -134,6 +135,7 @@ export async function refreshPeriods(company: Company): Promise<void> {
     });
   }
   if (last?.is_updated) {
+    await company.database.write(nameFormerSources);
     await runByItself(company, examineOpenWork);
     await company.database.write((tx) =>
       tx.run(

@@ -36,6 +36,7 @@ type Table =
   | "reconciliation_group"
   | "reconciliation_item"
   | "ref_account"
+  | "sales_source"
   | "source_file"
   | "third_party";
 

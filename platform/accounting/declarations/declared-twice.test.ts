@@ -53,12 +53,10 @@ test("who learns that his till counts invoices too gets the VAT of a filed month
   const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
   await desk.done("fiscal_action", "SUBMIT", { declaration_id });
 
-  const [source] = await desk.books.rows<{ id: string; told: readonly object[] }>(
-    "SELECT id, metadata->'counts_invoices' AS told FROM third_party WHERE metadata ? 'counts_invoices'",
-  );
-  const patch = { counts_invoices: { ...source?.told[0], which: "all" } };
+  const [source] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+  const patch = { answer: { about: "invoices", answer: "all" } };
   await desk.books.done("entity_action", {
-    entity: "third_party",
+    entity: "sales_source",
     action: "PATCH",
     params: { id: source?.id, patch },
   });

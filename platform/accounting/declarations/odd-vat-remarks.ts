@@ -6,6 +6,8 @@ import { untoldDepositsMean } from "./untold-deposits";
 
 const onStatement = "contrepassez l’écriture sur son relevé si elle est validée";
 
+const inSettings = "paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»";
+
 /** What it is, and where it is put right. */
 const words = {
   depositsBought: {
@@ -62,7 +64,19 @@ const words = {
   },
   countedInvoices: {
     title: "Factures payées par carte, que les relevés de ces ventes comptent sans doute aussi",
-    way: "Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Dites alors, sur la fiche du tiers de ces relevés, qu’ils comptent aussi les factures payées par carte.",
+    way: `Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Dites alors qu’ils comptent aussi les factures payées par carte (${inSettings}).`,
+  },
+  toldApart: {
+    title: "Relevés comptés à part, alors qu’autant reste dû sur la caisse",
+    way: `Si elle a les mêmes ventes, leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,
+  },
+  billedOnAccount: {
+    title: "Ventes en compte dans la caisse, et facturées aussi",
+    way: `Leur TVA est due deux fois\u00a0: dites que la caisse compte toutes vos factures (${inSettings}).`,
+  },
+  unpaidBesideTill: {
+    title: "Factures échues dont aucun règlement n’est connu, à côté de la caisse",
+    way: `Si leurs clients ont payé sur place, la caisse les compte déjà, et leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,
   },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",

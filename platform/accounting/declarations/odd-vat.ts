@@ -4,10 +4,9 @@ import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { billedDeposits } from "../deposits/awaited";
 import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
-import { isNamedBy } from "../records/bank-texts";
+
 import { add, toEuros } from "../records/money";
 import { allOf } from "../records/third-parties";
-import { isCardStatement } from "../takings/card-statements";
 import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
 import type { Sign } from "./told-before";
@@ -216,20 +215,51 @@ const signs = {
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
+  // Its payouts pay the statement: what the till had of these cards stays owed.
+  toldApart: `
+    SELECT piece_name(document) AS name, document.id AS doc_id, document.amount
+    FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
+    JOIN sales_source own ON own.id = sales_source_id
+    JOIN sales_source holder ON source_says(own, holder.id, document.sold_until) = 'other'
+    WHERE period.id = $1 AND document.amount * 0.8 <= (
+      SELECT sum(left_to_pay - coalesce((
+        SELECT sum(value::numeric) FROM jsonb_each_text(closing_means(paper)) WHERE key IN ('vouchers', 'cheque', 'later')), 0))
+      FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id
+      WHERE paper.sales_source_id = holder.id AND counts(paper)
+        AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until)`,
+  // What a till sold on account is in its total, whatever its owner said of his invoices.
+  billedOnAccount: `
+    SELECT max(piece_name(paper)) AS name, max(paper.id) AS doc_id, sum((closing_means(paper) ->> 'later')::numeric) AS amount
+    FROM period JOIN document paper ON doc_date BETWEEN start_date AND end_date AND counts(paper)
+    JOIN sales_source source ON source.id = sales_source_id AND source_says(source, 'invoices', end_date) IN ('none', 'paid')
+    WHERE period.id = $1 AND EXISTS (
+      SELECT FROM document invoice JOIN third_party customer ON customer.id = invoice.third_party_id
+      WHERE invoice.nature = 'FACTURE_CLIENT' AND counts(invoice) AND NOT is_of_till(customer.name)
+        AND invoice.doc_date BETWEEN start_date AND end_date AND invoice.due_date > invoice.doc_date)
+    GROUP BY source.id`,
+  // Customers who come once have no usual delay: most of them don't forget to pay.
+  unpaidBesideTill: `
+    SELECT name, doc_id, amount FROM (
+      SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, is_paid,
+        count(*) OVER () AS due, count(*) FILTER (WHERE NOT is_paid) OVER () AS unpaid
+      FROM period JOIN document invoice ON coalesce(invoice.due_date, invoice.doc_date) <= end_date
+        AND invoice.doc_date BETWEEN start_date - 31 AND end_date AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
+      JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
+      CROSS JOIN LATERAL (
+        SELECT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id) AS is_paid) AS payment
+      WHERE period.id = $1 AND EXISTS (
+        SELECT FROM sales_source source WHERE source_says(source, 'invoices', end_date) = 'none')) AS billed
+    WHERE NOT is_paid AND due >= 4 AND unpaid * 2 >= due`,
 } as const satisfies Record<string, string>;
 
 /** What a card service's statements count beside invoices, named with the newest one: that can leave them all out. */
 async function countedInvoices(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
-  const statements = await tx.all<{ name: string; doc_id: string; says: string }>(
-    `SELECT piece_name(document) AS name, document.id AS doc_id, closing_says(document) AS says
+  const newest = await tx.all<{ name: string; doc_id: string }>(
+    `SELECT DISTINCT ON (source.id) piece_name(document) AS name, document.id AS doc_id
      FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
-     JOIN third_party party ON party.id = third_party_id
-     WHERE period.id = $1 AND CASE WHEN is_of_till(party.name) THEN ${isCardStatement("document")} END
-     ORDER BY doc_date DESC, document.id`,
+     JOIN sales_source source ON source.id = sales_source_id AND kind NOT IN ('till', 'receipts')
+     WHERE period.id = $1 ORDER BY source.id, doc_date DESC, document.id`,
     [periodId],
-  );
-  const newest = statements.filter(
-    ({ says }, place) => !statements.slice(0, place).some((one) => isNamedBy(says, one.says)),
   );
   const found: OddVat[] = [];
   for (const { name, doc_id } of newest) {

@@ -227,7 +227,9 @@ export const advanceTies: TiesOf = (changed) => [
     `SELECT document.id FROM journal_entry_header header
      JOIN document booked ON booked.id = source_doc_id
      JOIN document ON document.third_party_id = booked.third_party_id
-     WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND ${inWork}`,
+     WHERE header.id = ANY ($) AND document.nature LIKE 'FACTURE_%' AND (${inWork}
+       -- One that a till counts stays for its deposit.
+       OR document.stage = 'rejected' AND document.metadata->'answers' ? 'invoices_counted')`,
   ],
   // One that turned out to be somebody else's is still taken off here.
   [

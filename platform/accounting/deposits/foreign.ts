@@ -1,11 +1,11 @@
 import type { Reader } from "../core/database";
-import { convert } from "../pieces/amount-lines";
+import { convert, takesOff } from "../pieces/amount-lines";
 import type { Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { add, negate, subtract } from "../records/money";
 import { depositsLeft } from "./open";
 import { findEarlyPayments, paymentsOf } from "./paid";
-import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
+import { invoiceData, onlyPaid, ownData, type TakenOff } from "./taken-off";
 
 /** Of a sum: rates differ by less from an order to its delivery. */
 const MOST_DRIFT = 0.1;

@@ -3,7 +3,7 @@ import { accounts } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
-import { advanceCategory, lineData } from "../pieces/amount-lines";
+import { advanceCategory, lineData, takesOff } from "../pieces/amount-lines";
 import { forget, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Piece } from "../pieces/facts";
@@ -25,7 +25,7 @@ import { takenOffAbroad } from "./foreign";
 import { depositsLeft, isNamedIn, paidAhead, rounding } from "./open";
 import { countedDepositQuestions, findEarlyPayments, paymentsOf } from "./paid";
 import { keptOf } from "./paid-by-card";
-import { invoiceData, onlyPaid, ownData, type TakenOff, takesOff } from "./taken-off";
+import { invoiceData, onlyPaid, ownData, type TakenOff } from "./taken-off";
 
 /** Most pieces that a cumulated invoice adds up. */
 const mostFormer = 60;

@@ -1,9 +1,10 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
+import { takesOff } from "../pieces/amount-lines";
 import type { Piece } from "../pieces/facts";
 import { add, type Cents, negate, subtract, toCents, toEuros } from "../records/money";
 import { isUsualFee, type Payer, paysOutInvoices, usualFee } from "../records/takings";
-import { depositsOfOthers, type EarlyPayment, takesOff } from "./taken-off";
+import { depositsOfOthers, type EarlyPayment } from "./taken-off";
 
 /** Who pays his deposit by card isn't named, and what comes of it within so many days is less. */
 export async function findPayouts(

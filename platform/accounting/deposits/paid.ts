@@ -1,5 +1,6 @@
 import type { Reader } from "../core/database";
 import { isInFormerBooks } from "../core/taken-over";
+import { takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, Piece } from "../pieces/facts";
@@ -10,7 +11,7 @@ import type { Nature } from "../records/labels";
 import { abs, add, type Cents, formatAmount, subtract, toCents } from "../records/money";
 import { rounding } from "./open";
 import { findPayouts, paidByCard } from "./paid-by-card";
-import { depositsOfOthers, type EarlyPayment, onlyPaid, takesOff } from "./taken-off";
+import { depositsOfOthers, type EarlyPayment, onlyPaid } from "./taken-off";
 
 /** In days: kitchens and machines are ordered months before they are billed. */
 const ORDERED_AHEAD = 366;

@@ -1,5 +1,5 @@
 import { asStored, type Reader } from "../core/database";
-import { advanceCategory, lineData } from "../pieces/amount-lines";
+import { lineData } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { dataWithout } from "../pieces/data";
 import type { AmountLine, Answer, Data, Piece } from "../pieces/facts";
@@ -32,8 +32,6 @@ export interface EarlyPayment {
   /** The card service that sent it, which keeps its fee. */
   readonly service?: Payer | undefined;
 }
-
-export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;
 
 /** In SQL: ids of payments that were other invoices' deposits. Two customers pay the same price by cheque. */
 export const depositsOfOthers = (piece: string) => `

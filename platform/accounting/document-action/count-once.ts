@@ -8,12 +8,14 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
 import { counted } from "../records/counted";
-import { type Cents, noCents } from "../records/money";
+import { add, type Cents, noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
-import { approvedBeside, findCounted } from "../takings/counted-by-source";
-import { followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
-import { findSameSales, passPayoutsOn } from "../takings/same-sales";
+import { approvedBeside, findCounted, hasDeposits } from "../takings/counted-by-source";
+import { findNetRefund } from "../takings/net-refunds";
+import { passPayoutsOn } from "../takings/pass-payouts";
+import { alreadySentBack, followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
 import { findSentBack } from "../takings/sent-back";
+import { findToldTwice } from "../takings/told-twice";
 import { rejectPiece } from "./reject-piece";
 
 /** Sales that a closing counts leave their invoice: its money pays the closing, and the invoice goes. */
@@ -31,27 +33,52 @@ export async function countOnce(call: ChangeCall, piece: Piece): Promise<void> {
 }
 
 /**
- * A card service's statement goes where closings or invoices count its sales: its payouts pay these. One that tells of
- * other sales too stays for them. Gives the answer to be kept.
+ * What its owner was asked about goes where another one counts these sales, with all approved papers of that service: their
+ * payouts pay that one's papers. Others follow by themselves.
  */
-export async function leaveStatement(call: ChangeCall, piece: Piece): Promise<"reject"> {
+export async function recountPapers(call: ChangeCall, asked: string): Promise<void> {
   const { tx } = call;
-  const same = await findSameSales(tx, piece);
-  if (!same) throw changedMeanwhile("Cette pièce a");
-  await takeOff(
-    call,
-    new Map(same.pieces.flatMap(({ id, sentBack }) => (sentBack ? [[id, sentBack]] : []))),
+  const approved = await tx.all<{ readonly id: string }>(
+    `SELECT other.id FROM document mine JOIN document other USING (sales_source_id)
+     WHERE mine.id = $1 AND (other.stage = 'done' OR other.id = mine.id)`,
+    [asked],
   );
-  await passPayoutsOn(tx, piece.id, same.pieces);
+  for (const piece of await loadPieces(
+    tx,
+    approved.map(({ id }) => id),
+  )) {
+    const found = await findToldTwice(tx, piece);
+    if (found?.is !== "same") continue;
+    await takeOff(
+      call,
+      new Map(found.pieces.flatMap(({ id, sentBack }) => (sentBack ? [[id, sentBack]] : []))),
+    );
+    await passPayoutsOn(tx, piece.id, found.pieces);
+    await leaveOut(call, piece);
+    const about = found.pieces.map(({ id }) => id);
+    await remember(tx, piece.id, "sales_told_twice", { answer: "reject", about });
+  }
+}
+
+/** A credit note for what a closing took off already. */
+export async function leaveRefund(call: ChangeCall, piece: Piece): Promise<void> {
+  if (!(await findNetRefund(call.tx, piece))) throw changedMeanwhile("Cette pièce a");
   await leaveOut(call, piece);
-  return "reject";
 }
 
 /** What nobody paid of a closing was no sale. */
 export async function leaveSentBack(call: ChangeCall, piece: Piece): Promise<void> {
   const sentBack = await findSentBack(call.tx, piece);
   if (!sentBack) throw changedMeanwhile("Cette pièce a");
-  await takeOff(call, new Map(sentBack.parts.map(({ id, amount }) => [id, amount])));
+  const closings = await loadPieces(
+    call.tx,
+    sentBack.parts.map(({ id }) => id),
+  );
+  const sums = closings.map((closing) => {
+    const left = sentBack.parts.find(({ id }) => id === closing.id)?.amount ?? noCents;
+    return [closing.id, add(left, alreadySentBack(closing))] as const;
+  });
+  await takeOff(call, new Map(sums));
 }
 
 async function takeOff(call: ChangeCall, sentBack: ReadonlyMap<string, Cents>): Promise<void> {
@@ -61,30 +88,11 @@ async function takeOff(call: ChangeCall, sentBack: ReadonlyMap<string, Cents>): 
   }
 }
 
-/** What was said of one statement goes for those that were approved before and ask the same. */
-export async function leaveApprovedStatements(call: ChangeCall, statement: string): Promise<void> {
-  const { tx } = call;
-  const asking = await tx.all<{ readonly id: string; readonly about: readonly string[] }>(
-    `SELECT other.id, question->'about' AS about FROM document mine JOIN document other USING (third_party_id)
-     CROSS JOIN LATERAL jsonb_array_elements(other.blocking_reasons) AS question
-     WHERE mine.id = $1 AND other.id <> mine.id AND other.stage = 'done' AND question->>'code' = 'payment_counted'
-       AND question #> '{details,context,listed_document_ids}' IS NOT NULL ORDER BY other.doc_date, other.id`,
-    [statement],
-  );
-  const about = new Map(asking.map((one) => [one.id, one.about]));
-  for (const piece of await loadPieces(tx, [...about.keys()])) {
-    const same = await findSameSales(tx, piece);
-    if (!same?.isKnown) continue;
-    const answer = await leaveStatement(call, piece);
-    await remember(tx, piece.id, "payment_counted", { answer, about: about.get(piece.id) });
-  }
-}
-
 /** What a till counts leaves its invoice, and that one's money pays the closing. */
 export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void> {
   const [asked] = await countedQuestions(call.tx, piece, piece.stage === "done");
   if (!asked?.about) throw changedMeanwhile("Cette pièce a");
-  const closings = asked.about.map((closing) => ({ id: closing, name: "" }));
+  const closings = asked.about.map((closing) => ({ id: closing }));
   await passPayoutsOn(call.tx, piece.id, closings);
   await leaveOut(call, piece);
 }
@@ -100,7 +108,8 @@ export async function recountInvoices(call: ChangeCall, source: string): Promise
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
     const found = await findCounted(tx, piece);
     if (found?.is !== "counted" && found?.is !== "awaited") continue;
-    if (piece.answers.invoices_counted?.answer === "deposit") continue;
+    const isForDeposit = piece.answers.invoices_counted?.answer === "deposit";
+    if (isForDeposit && !(await hasDeposits(tx, piece.id, found.source))) continue;
     const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
     const isDeclared = await isVatDeclared(tx, piece.facts.date ?? "");
     if (isKept && isDeclared) continue;

@@ -9,29 +9,31 @@ import { findQuestion } from "../open-questions";
 import { remember as rememberAnswer, subjectOf } from "../pieces/answers";
 import { awaitedAnswer } from "../pieces/awaited-bill";
 import type { Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { answerBesidePiece, takeCategoryPayments } from "../reconciliation/category-payments";
 import type { PieceBlockingCode } from "../records/blockings";
-import { invoicesCounted } from "../records/sales-sources";
-import { tellCounted } from "../takings/counted-by-source";
+import { depositsCounted, invoicesCounted, salesShared } from "../records/sales-sources";
 import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { takeMisplacedPayouts } from "../takings/misplaced-payouts";
-import { answerInTill } from "../takings/same-sales";
+import { tellSource } from "../takings/sales-source";
+import { findToldTwice } from "../takings/told-twice";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import {
   countOnce,
   countRestAgain,
-  leaveApprovedStatements,
+  leaveRefund,
   leaveSentBack,
-  leaveStatement,
   leaveToTill,
   recountInvoices,
+  recountPapers,
 } from "./count-once";
 import { settleAsReceipt, takeItsPlace } from "./doubled-receipt";
 import { reverseList } from "./reverse-list";
 import { takeExpected } from "./take-expected";
 
-const ofSource = z.object({ source_id: text, says: text.optional() });
+const ofSource = z.object({ source_id: text });
+const ofPair = ofSource.extend({ holder_id: text });
 
 /** Those that were told for something else pay this piece. */
 async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
@@ -87,15 +89,35 @@ export const doubleAnswers = {
     await keepOrReject("Compris dans les indemnités kilométriques")(call, id, resolution, remember);
   },
   payment_counted: async (call, id, resolution, remember) => {
-    const answer = chosen(resolution, ["paid", "same", "again", "keep"]);
+    const answer = chosen(resolution, ["paid", "same", "keep"]);
     if (answer === "paid") return settledBy(takePayments, call, id);
-    if (answer === "again") return settledBy(countRestAgain, call, id);
-    const { details } = await findQuestion(call.tx, "document", id, "payment_counted");
-    if (answer === "keep") await remember("keep");
-    else await settledBy(async (_, piece) => remember(await leaveStatement(call, piece)), call, id);
-    const beside = z.array(text).safeParse(Object(details?.context).listed_document_ids);
-    if (!beside.success || !(await answerInTill(call.tx, id, beside.data, answer))) return;
-    if (answer === "same") await leaveApprovedStatements(call, id);
+    if (answer === "keep") return remember("keep");
+    await settledBy(leaveRefund, call, id);
+    await remember("reject");
+  },
+  deposits_counted: async (call, id, resolution) => {
+    const { details } = await findQuestion(call.tx, "document", id, "deposits_counted");
+    const { source_id } = parse(ofSource, details?.context);
+    const answer = chosen(resolution, depositsCounted);
+    await tellSource(call.tx, source_id, { about: "deposits", answer });
+    await recountInvoices(call, source_id);
+  },
+  part_changed: async (call, id, resolution, remember) => {
+    if (chosen(resolution, ["again", "keep"]) === "keep") return remember("keep");
+    await settledBy(countRestAgain, call, id);
+  },
+  sales_told_twice: async (call, id, resolution, remember) => {
+    const answer = chosen(resolution, salesShared);
+    const { details } = await findQuestion(call.tx, "document", id, "sales_told_twice");
+    const { source_id, holder_id } = parse(ofPair, details?.context);
+    const [piece] = await loadPieces(call.tx, [id]);
+    const isKnown = piece && (await findToldTwice(call.tx, piece))?.is === "same";
+    // Of this paper alone it isn't so.
+    if (isKnown && answer === "other") return remember("keep");
+    await tellSource(call.tx, source_id, { about: holder_id, answer });
+    if (answer === "same") await recountPapers(call, id);
+    // What its service paid out was told to the other one, while that was the only one there.
+    else if (piece) await takeMisplacedPayouts(call.tx, piece);
   },
   debits_sent_back: async (call, id, resolution, remember) => {
     if (chosen(resolution, ["sent_back", "keep"]) === "keep") await remember("keep");
@@ -112,9 +134,9 @@ export const doubleAnswers = {
   },
   invoices_counted: async (call, id, resolution) => {
     const { details } = await findQuestion(call.tx, "document", id, "invoices_counted");
-    const { source_id, says } = parse(ofSource, details?.context);
-    const which = chosen(resolution, invoicesCounted);
-    await tellCounted(call.tx, source_id, { which, says });
+    const { source_id } = parse(ofSource, details?.context);
+    const answer = chosen(resolution, invoicesCounted);
+    await tellSource(call.tx, source_id, { about: "invoices", answer });
     await recountInvoices(call, source_id);
   },
   payout_billed: async (call, id, resolution, remember) => {

@@ -95,30 +95,33 @@ test("a name that another third party has is taken only with another number", as
   expect(await rename("AUBERGE")).toMatchObject({ status: "OK" });
 });
 
-test("which invoices a till counts too is answered for a day: a new program leaves what was before, a mistake doesn't", async () => {
-  const { id } = await done("third_party", "CREATE", { name: "Clients du bar", role: "CLIENT" });
-  const tell = (counts_invoices: object) =>
-    done("third_party", "PATCH", { id, patch: { counts_invoices } });
-  const told = async (says: string | null = null) => {
+test("what a till counts is answered for a day: a new program leaves what was before, a mistake doesn't", async () => {
+  const id = "src_bar";
+  await books.prepare(`INSERT INTO sales_source (id, kind, name) VALUES ('${id}', 'till', 'Bar')`);
+  const tell = (about: string, answer: string, since?: string) =>
+    done("sales_source", "PATCH", { id, patch: { answer: { about, answer, since } } });
+  const told = async (about = "invoices") => {
     const [answers] = await books.rows(
-      `SELECT counts_invoices(source, $2, '2026-04-30') AS april, counts_invoices(source, $2, '2026-05-01') AS may
-       FROM third_party source WHERE id = $1`,
-      [id, says],
+      `SELECT source_says(source, $2, '2026-04-30') AS april, source_says(source, $2, '2026-05-01') AS may
+       FROM sales_source source WHERE id = $1`,
+      [id, about],
     );
     return answers;
   };
   expect(await told()).toEqual({ april: null, may: null });
-  await tell({ which: "none" });
-  await tell({ which: "paid", since: "01/05/2026" });
-  await tell({ which: "all", says: "sumup" });
+  await tell("invoices", "none");
+  await tell("invoices", "paid", "01/05/2026");
+  await tell("deposits", "counted");
   expect(await told()).toEqual({ april: "none", may: "paid" });
-  expect(await told("sumup")).toEqual({ april: "all", may: "all" });
-  await tell({ which: "all", since: "2026-04-01" });
+  expect(await told("deposits")).toEqual({ april: "counted", may: "counted" });
+  await tell("invoices", "all", "2026-04-01");
   expect(await told()).toEqual({ april: "all", may: "all" });
-  await tell({ which: "paid" });
+  await tell("invoices", "paid");
   expect(await told()).toEqual({ april: "paid", may: "paid" });
-  expect(await act("third_party", "PATCH", { id, patch: { counts_invoices: {} } })).toMatchObject({
-    validation_errors: [{ loc: ["counts_invoices", "which"] }],
+  expect(await act("sales_source", "PATCH", { id, patch: { answer: {} } })).toMatchObject({
+    validation_errors: expect.arrayContaining([
+      expect.objectContaining({ loc: ["answer", "answer"] }),
+    ]),
   });
 });
 

@@ -10,6 +10,7 @@ import { document } from "./document";
 import { fixedAsset } from "./fixed-asset";
 import type { EntityKind } from "./kind";
 import { refuseUnseen } from "./known";
+import { salesSource } from "./sales-source";
 import { sourceFile } from "./source-file";
 import { thirdParty } from "./third-party";
 
@@ -20,6 +21,7 @@ const kinds = {
   bank_account: bankAccount,
   document,
   source_file: sourceFile,
+  sales_source: salesSource,
 } as const;
 
 export type EntityKinds = typeof kinds;
@@ -50,7 +52,7 @@ function fieldsOf(which: "createFields" | "patchFields") {
 export const entityAction = {
   name: "entity_action",
   description:
-    "Creates, changes and deletes third parties, commitments, fixed assets and bank accounts; corrects extracted data (source_file); deletes, reclassifies and cuts pieces (document).",
+    "Creates, changes and deletes third parties, commitments, fixed assets and bank accounts; corrects extracted data (source_file); says what a till, card service or web shop counts (sales_source); deletes, reclassifies and cuts pieces (document).",
   domain: "tiers",
   entities: {
     third_party: { domain: "tiers", noun: "Tiers" },
@@ -59,6 +61,7 @@ export const entityAction = {
     bank_account: { domain: "banque", noun: "Compte bancaire" },
     document: { domain: "documents", noun: "Pièce" },
     source_file: { domain: "documents", noun: "Pièce" },
+    sales_source: { domain: "documents", noun: "Source de ventes" },
   },
   actions: {
     CREATE: changes({

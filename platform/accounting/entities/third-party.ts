@@ -1,14 +1,10 @@
 import { z } from "zod";
 import type { Reader, Transaction } from "../core/database";
-import { choice, clearable, day, email, optional, stays, text } from "../core/fields";
+import { choice, clearable, email, optional, stays, text } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
-import { recountInvoices } from "../document-action/count-once";
 import { countryCode } from "../records/country";
 import { sirenIn, withoutAccents } from "../records/names";
-import { inTillAnswers, invoicesCounted } from "../records/sales-sources";
-import { tellCounted } from "../takings/counted-by-source";
-import { correctInTill } from "../takings/same-sales";
 import { entityKind, refuseUsed, unknownRecord } from "./kind";
 
 const address = z.object({
@@ -26,22 +22,6 @@ const changedAddress = z.object({
 const role = choice(["CLIENT", "SUPPLIER", "BOTH"]);
 const number = text.transform((value) => value.replace(/\s/g, ""));
 const country = text.transform(countryCode);
-const countsInvoices = z
-  .object({
-    which: choice(invoicesCounted),
-    since: optional(day).describe("Without it the former answer was a mistake, from the start."),
-    says: optional(text).describe("Which one, where several share a third party."),
-  })
-  .describe("Which of the company's own invoices this till, card service or shop counts too.");
-
-const inTill = z
-  .object({
-    answer: choice(inTillAnswers),
-    says: text,
-    since: optional(day).describe("Without it the former answer was a mistake, from the start."),
-  })
-  .describe("Whether the till counts the sales on this service's statements too.");
-
 export const thirdParty = entityKind({
   createFields: z.object({
     name: text,
@@ -62,18 +42,12 @@ export const thirdParty = entityKind({
     country_code: clearable(country),
     email: clearable(email),
     phone: clearable(text),
-    counts_invoices: countsInvoices.optional(),
-    in_till: inTill.optional(),
   }),
   create: async (fields, { tx }) => {
     await refuseSameName(tx, fields);
     return tx.insert("third_party", fields);
   },
-  patch: async (
-    id,
-    { address: place, country_code, counts_invoices, in_till, ...fields },
-    call,
-  ) => {
+  patch: async (id, { address: place, country_code, ...fields }, call) => {
     const { tx } = call;
     if (fields.name) {
       await refuseRenaming(tx, id, { ...fields, name: fields.name });
@@ -85,11 +59,6 @@ export const thirdParty = entityKind({
       country_code: country_code === null ? "FR" : country_code,
     });
     if (!found) throw unknownRecord();
-    if (in_till) await correctInTill(tx, id, in_till);
-    if (counts_invoices) {
-      await tellCounted(tx, id, counts_invoices);
-      await recountInvoices(call, id);
-    }
   },
   remove: async (id, { tx }) => {
     await refuseUsed(

@@ -1,6 +1,5 @@
 import type { Reader, Transaction } from "../core/database";
 import { advanceQuestions } from "../deposits/advances";
-import { subjectOf } from "../pieces/answers";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -9,7 +8,7 @@ import { findCounted } from "../takings/counted-by-source";
 import { isPaidThere } from "../takings/customer-payments";
 import { findFiled } from "../takings/filed-invoices";
 import { takeOffSentBack } from "../takings/rest-of-sales";
-import { findSameSales } from "../takings/same-sales";
+import { findToldTwice } from "../takings/told-twice";
 import { billOf } from "./deliveries";
 import { doubts } from "./doubts";
 import type { Aside } from "./put-aside";
@@ -38,7 +37,7 @@ export async function findAside(
     (await billOf(tx, piece)) ??
     (await invoiceOf(tx, piece)) ??
     (await takingsOf(tx, piece)) ??
-    (await inTill(tx, piece)) ??
+    (await toldElsewhere(tx, piece)) ??
     (await filedInstead(tx, piece))
   );
 }
@@ -73,14 +72,18 @@ async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
   };
 }
 
-/** What its owner said of a service's statement before: his till counts these sales too. */
-async function inTill(tx: Transaction, piece: Piece): Promise<Aside | undefined> {
-  const { answer = "reject" } = piece.answers.payment_counted ?? {};
-  if (answer !== "reject") return undefined;
-  const same = await findSameSales(tx, piece);
-  if (!same?.isKnown) return undefined;
-  const ids = same.pieces.map(({ id }) => id);
-  const sentBack = same.pieces.filter((one) => one.sentBack);
+/** What its owner said of the two that tell it: another one counts these sales. */
+async function toldElsewhere(tx: Transaction, piece: Piece): Promise<Aside | undefined> {
+  const found = await findToldTwice(tx, piece);
+  if (found?.is !== "same") return undefined;
+  const ids = found.pieces.map(({ id }) => id);
+  const aside: Aside = {
+    code: "sales_told_twice",
+    about: ids,
+    reason: "Ventes déjà comptées",
+    paid: ids,
+  };
+  const sentBack = found.pieces.filter((one) => one.sentBack);
   const closings = await loadPieces(
     tx,
     sentBack.map(({ id }) => id),
@@ -91,12 +94,7 @@ async function inTill(tx: Transaction, piece: Piece): Promise<Aside | undefined>
     const sum = sentBack.find(({ id }) => id === closing.id)?.sentBack;
     if (sum) await takeOffSentBack(tx, closing, sum);
   }
-  return {
-    code: "payment_counted",
-    about: [...subjectOf("payment_counted", piece.read), ...ids],
-    reason: "Ventes déjà comptées",
-    paid: ids,
-  };
+  return aside;
 }
 
 /** Invoices of a filed return hold all that it tells. */
@@ -122,6 +120,7 @@ const isStillSo: Readonly<Partial<Record<AnswerCode, IsStillSo>>> = {
   // Its bill is looked for anew, and so is what adds up its sale.
   delivery_unbilled: async () => false,
   invoices_counted: async () => false,
+  sales_told_twice: async () => false,
   sold_at_till: isStillThere,
   orientation_undetermined: async (_tx, { facts }, _about, company) =>
     !(facts.kind === "invoice" && company && isOriented(facts, company)),

@@ -2,42 +2,85 @@ import type { Reader } from "../core/database";
 import { isVatDeclared } from "../periods/locks";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
+import { amountDue } from "../reconciliation/settlement";
+import { saysPaidByCard } from "../records/bank-texts";
 import { formatDay } from "../records/days";
-import {
-  type Counted,
-  findCounted,
-  isFirstToAsk,
-  type Source,
-  type Takings,
-} from "../takings/counted-by-source";
+import { toEuros } from "../records/money";
+import type { SourceKind } from "../records/sales-sources";
+import { type Counted, findCounted, isFirstToAsk } from "../takings/counted-by-source";
+import type { Source, Takings } from "../takings/sources-around";
+import { findAwaitedHolder } from "../takings/told-twice";
+import { isAskedElsewhere } from "./asked-once";
 
 const quoted = (name: string | undefined) => `«\u00a0${name}\u00a0»`;
+
+interface Asked {
+  /** Who counts sales there. */
+  readonly who: string;
+  /** How customers paid whose invoices it may count too, and how all others did. */
+  readonly there: string;
+  readonly otherwise: string;
+}
+const ofDesk = { who: "Votre caisse", there: "payées sur place", otherwise: "plus tard" };
+const ofCards = { who: "Ce relevé", there: "payées par carte", otherwise: "autrement" };
+const asked: Readonly<Record<SourceKind, Asked>> = {
+  till: ofDesk,
+  receipts: { ...ofDesk, who: "Votre liste d’encaissements" },
+  shop: { ...ofCards, who: "Votre boutique en ligne" },
+  platform: { ...ofCards, there: "réglées par cette plateforme" },
+  cards: ofCards,
+  online: ofCards,
+  debits: { ...ofCards, there: "payées par prélèvement" },
+};
 
 /** Who knows his programs says once for all invoices whether they are in a till, a card service or a shop too. */
 async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promise<Raised[]> {
   if (!(await isFirstToAsk(tx, piece.id, counted.source))) return [];
-  const { id, says, is_of_cards, papers } = counted.source;
+  const { id, kind, name, papers } = counted.source;
   const { date = "" } = piece.facts;
-  const own = papers.find((paper) => paper.date >= date) ?? papers.at(-1);
-  const source = `${is_of_cards ? "Ce relevé" : "Votre caisse"} (${quoted(own?.name)})`;
+  const own = papers.find(({ until }) => until >= date) ?? papers.at(-1);
+  const { who, there } = asked[kind];
+  const source = `${who}${name && ` de ${name}`} (${quoted(own?.name)})`;
   const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
-  const paid = {
-    value: "paid",
-    label: is_of_cards
-      ? "Oui, celles que vos clients ont payées par carte"
-      : "Oui, celles que vos clients ont payées sur place",
-  };
+  const paid = { value: "paid", label: `Oui, celles que vos clients ont ${there}` };
+  const isDesk = who !== ofCards.who;
+  // What is more than any day's sales was paid later.
+  const isAbove = papers.every(({ amount }) => amount < toEuros(amountDue(piece.facts)));
   return [
     raise(
       "invoices_counted",
       `${source} additionne vos ventes. Y trouve-t-on aussi celles pour lesquelles vous faites une facture, comme celle-ci\u00a0? Votre réponse vaudra pour toutes vos factures.`,
       {
-        about: [`source: ${id} ${says ?? ""}`],
-        details: { context: { source_id: id, ...(says && { says }) } },
-        ...choices(...(is_of_cards ? [paid, all] : [all, paid]), {
+        about: [`source: ${id}`],
+        details: { context: { source_id: id, other_document_id: own?.id } },
+        ...choices(...(isDesk && !isAbove ? [all, paid] : [paid, all]), {
           value: "none",
           label: "Non, jamais\u00a0: ce sont d’autres ventes",
         }),
+      },
+    ),
+  ];
+}
+
+/** Deposits at a shop's desk are in its till on the day they are paid, those of hotels never: that is asked once too. */
+async function depositsQuestion(
+  tx: Reader,
+  piece: Piece,
+  { id, papers }: Source,
+): Promise<Raised[]> {
+  const about = `deposits: ${id}`;
+  if (await isAskedElsewhere(tx, piece, "deposits_counted", about)) return [];
+  const label = piece.facts.label ?? "";
+  const counted = { value: "counted", label: "Oui, le jour de leur paiement" };
+  const apart = { value: "apart", label: "Non, ils ne passent pas par elle" };
+  return [
+    raise(
+      "deposits_counted",
+      `Votre caisse (${quoted(papers.at(-1)?.name)}) compte-t-elle aussi les acomptes que vos clients paient sur place\u00a0? Votre réponse vaudra pour tous vos acomptes.`,
+      {
+        about: [about],
+        details: { context: { source_id: id, other_document_id: papers.at(-1)?.id } },
+        ...choices(...(saysPaidByCard(label) ? [counted, apart] : [apart, counted])),
       },
     ),
   ];
@@ -50,9 +93,8 @@ function howPaidQuestion(
 ): Raised[] {
   const [paper] = papers;
   if (!paper) return [];
-  const [where, other] = source.is_of_cards
-    ? ["par carte", "autrement"]
-    : ["sur place", "plus tard"];
+  const { there, otherwise } = asked[source.kind];
+  const where = there.replace(/^\S+ /, "");
   const takenBack = isBooked ? "\u00a0: contrepasser cette facture" : "";
   return [
     raise(
@@ -65,7 +107,7 @@ function howPaidQuestion(
         },
         ...choices(
           { value: "reject", label: `Payée ${where}${takenBack}` },
-          { value: "keep", label: `Payée ${other}` },
+          { value: "keep", label: `Payée ${otherwise}` },
         ),
       },
     ),
@@ -113,6 +155,7 @@ export async function countedQuestions(
 ): Promise<Raised[]> {
   const counted = await findCounted(tx, piece);
   if (counted?.is === "unknown") return sourceQuestion(tx, piece, counted);
+  if (counted?.is === "unknown deposits") return depositsQuestion(tx, piece, counted.source);
   if (counted?.is === "counted" && isBooked) return countedTwiceQuestion(tx, piece, counted);
   return counted?.is === "unsaid" ? howPaidQuestion(counted, isBooked) : [];
 }
@@ -120,12 +163,20 @@ export async function countedQuestions(
 /** It is in the till, whose paper is still to come: counted now, it would count twice then. */
 export async function awaitedTakingsQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const counted = await findCounted(tx, piece);
-  if (counted?.is !== "awaited") return [];
+  const isAwaited = counted?.is === "awaited";
+  const last = isAwaited ? counted.source.papers.at(-1) : await findAwaitedHolder(tx, piece);
+  if (!last) return [];
+  const [what, it] = isAwaited
+    ? [
+        piece.nature === "AVOIR_CLIENT" ? "Cet avoir comptera" : "Cette vente comptera",
+        "La facture",
+      ]
+    : ["Ces ventes compteront", "Ce relevé"];
   return [
     raise(
       "takings_awaited",
-      `${piece.nature === "AVOIR_CLIENT" ? "Cet avoir" : "Cette vente"} comptera avec la suite de ${quoted(counted.source.papers.at(-1)?.name)}\u00a0: ajoutez-la aux pièces.`,
-      { skip_consequence: "La facture comptera dès maintenant, en plus des recettes." },
+      `${what} avec la suite de ${quoted(last.name)}\u00a0: ajoutez-la aux pièces.`,
+      { skip_consequence: `${it} comptera dès maintenant, en plus des recettes.` },
     ),
   ];
 }

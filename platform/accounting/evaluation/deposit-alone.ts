@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
-import { takesOff } from "../deposits/taken-off";
+import { takesOff } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { dataWithout } from "../pieces/data";
@@ -8,7 +8,7 @@ import type { Answer, Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { readFacts } from "../pieces/read-facts";
 import { negate } from "../records/money";
-import { findCounted } from "../takings/counted-by-source";
+import { findCounted, hasDeposits } from "../takings/counted-by-source";
 import { payTakings } from "../takings/customer-payments";
 
 /** What an invoice says once only its deposit counts: that is a sale now. */
@@ -36,7 +36,8 @@ async function changedPart(tx: Reader, piece: Piece): Promise<Answer | "whole" |
   const own = readFacts(nature, await dataWithout(tx, piece, "invoices_counted"));
   const takesDeposit = own.kind === "invoice" && own.lines.some(takesOff);
   const counted = takesDeposit ? await findCounted(tx, piece) : undefined;
-  if (own.kind !== "invoice" || counted?.is !== "counted") {
+  const isStaying = counted?.is === "counted" && !(await hasDeposits(tx, piece.id, counted.source));
+  if (own.kind !== "invoice" || !isStaying) {
     return told?.answer === "deposit" ? "whole" : undefined;
   }
   const data = depositAsSale(own);
@@ -65,7 +66,7 @@ export async function changedPartQuestions(tx: Reader, piece: Piece): Promise<Ra
   if (!changed) return [];
   return [
     raise(
-      "payment_counted",
+      "part_changed",
       "Vos recettes ne comptent plus la même part de cette facture. La comptabiliser à nouveau\u00a0?",
       {
         about: [changed === "whole" ? changed : JSON.stringify(changed.data)],

@@ -8,10 +8,9 @@ import { type Day, formatDay } from "../records/days";
 import { abs, add, formatAmount, total } from "../records/money";
 import type { BilledPayouts } from "../takings/billed-payouts";
 import type { Kept, KeptFees } from "../takings/kept-fees";
-import type { SameSales } from "../takings/same-sales";
+import type { MisplacedPayout } from "../takings/misplaced-payouts";
 import type { BookedList } from "./listed-bills";
 import { isBankToTell } from "./paid-apart";
-import { partlyToldQuestion } from "./partly-told-question";
 import type { Twin } from "./twins";
 
 const keep = { value: "keep", label: "Garder les deux" };
@@ -243,56 +242,37 @@ function daysOf(days: readonly Day[], single: "le" | "du" = "le"): string {
   return from === to ? `${single} ${from}` : `du ${from} au ${to}`;
 }
 
-/** What a card service tells of its payments would bear its VAT twice beside closings or invoices of these sales. */
-export function sameSalesQuestion(
-  piece: Piece,
-  found: SameSales | undefined,
-  isBooked = false,
+/** A till's closing took off what a credit note gives back. */
+export function netRefundQuestion(
+  { facts, stage }: Piece,
+  closing: { readonly id: string; readonly name: string } | undefined,
 ): Raised[] {
-  if (!found) return [];
-  if (found.besides === "sent back") return partlyToldQuestion(piece, found, isBooked);
-  const takenBack = isBooked ? "\u00a0: contrepasser cette pièce" : "";
-  const { pieces, payouts, isOnlySum, orderedBeside, besides } = found;
-  const isCredit = piece.nature === "AVOIR_CLIENT";
-  const [yes, no] = isCredit
-    ? ["C’est le même remboursement", "C’en est un autre"]
-    : orderedBeside || besides
-      ? ["Oui, ce sont les mêmes ventes", "Non, ce sont d’autres ventes"]
-      : ["Ce sont les mêmes ventes", "Ce sont d’autres ventes"];
-  const same = { value: "same", label: `${yes}${takenBack}` };
-  const apart = { value: "keep", label: no };
-  const about = pieces.map(({ id }) => id);
-  if (payouts.length > 0) {
-    const likely = [{ value: "paid", label: "Oui" }, same];
-    return categoryPaymentQuestion(piece, payouts).map((asked) => ({
-      ...asked,
-      about,
-      ...choices(...likely, { value: "keep", label: "Non" }),
-    }));
-  }
-  const [first, second, ...others] = pieces.map(({ name }) => `«\u00a0${name}\u00a0»`);
-  const more = others.length > 0 ? counted(others.length + 1, "autre pièce") : second;
-  const by = more ? `${first} et ${more}` : first;
-  const sum = formatAmount(abs(amountDue(piece.facts)));
-  const told = add(...pieces.flatMap(({ part }) => part ?? []));
-  const partsOf = formatAmount(told);
-  const papers = orderedBeside?.map((name) => `de «\u00a0${name}\u00a0»`) ?? [];
-  const text = isCredit
-    ? `Un remboursement de ${sum} est déjà déduit de ${by}. Qu’en est-il\u00a0?`
-    : orderedBeside
-      ? `Sur ${by}, ${partsOf} ne sont payés ni en carte, ni en espèces, ni en titres ou chèques\u00a0: c’est le total ${listed.format(["de ce relevé", ...papers])}. La caisse compte-t-elle aussi ces commandes\u00a0?`
-      : besides === "untold"
-        ? `Ces ventes de ${sum} sont-elles aussi dans votre caisse, comme dans ${by}\u00a0? Votre réponse vaudra pour les prochains relevés.`
-        : `Ces ventes de ${sum} ${isOnlySum ? "sont peut-être" : "semblent"} déjà comptées par ${by}. Qu’en est-il\u00a0?`;
+  if (!closing) return [];
+  const sum = formatAmount(abs(amountDue(facts)));
+  const takenBack = stage === "done" ? "\u00a0: contrepasser cette pièce" : "";
   return [
-    raise("payment_counted", text, {
-      about,
-      details: { context: { listed_document_ids: about } },
-      // Other sales may come to it by chance, and would count no more.
-      ...choices(...(isOnlySum ? [apart, same] : [same, apart])),
-    }),
+    raise(
+      "payment_counted",
+      `Un remboursement de ${sum} est déjà déduit de «\u00a0${closing.name}\u00a0». Qu’en est-il\u00a0?`,
+      {
+        about: [closing.id],
+        details: { context: { other_document_id: closing.id } },
+        ...choices(
+          { value: "same", label: `C’est le même remboursement${takenBack}` },
+          { value: "keep", label: "C’en est un autre" },
+        ),
+      },
+    ),
   ];
 }
+
+/** Its payouts were told to another closing before it came. */
+export const misplacedQuestion = (piece: Piece, payouts: readonly MisplacedPayout[]): Raised[] =>
+  categoryPaymentQuestion(piece, payouts).map((asked) => ({
+    ...asked,
+    about: [...new Set(payouts.map((one) => one.closing))],
+    ...choices({ value: "paid", label: "Oui" }, { value: "keep", label: "Non" }),
+  }));
 
 /** Booked beside payments that tell the same by their category, a piece would count twice. */
 export function categoryPaymentQuestion(

@@ -6,7 +6,8 @@ import type { PieceBlockingCode } from "../records/blockings";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
-import { findSameSales } from "../takings/same-sales";
+import { findMisplacedPayouts } from "../takings/misplaced-payouts";
+import { findNetRefund } from "../takings/net-refunds";
 import { awaitedQuestions } from "./awaited-bills";
 import { countedQuestions } from "./counted-questions";
 import {
@@ -16,12 +17,14 @@ import {
   duplicateQuestion,
   feesQuestion,
   listQuestion,
+  misplacedQuestion,
+  netRefundQuestion,
   otherTotalQuestion,
-  sameSalesQuestion,
 } from "./double-questions";
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
 import { arePaidApart } from "./paid-apart";
+import { toldTwiceQuestions } from "./told-twice-question";
 import { findOtherTotal, findTwins } from "./twins";
 import { unanswered } from "./unanswered";
 
@@ -45,12 +48,13 @@ const unlessPaidApart =
     return others.length > 0 && (await arePaidApart(tx, [piece.id, ...others])) ? [] : asked;
   };
 
-/** Also of sales that were approved. */
-export const sameSalesQuestions = (tx: Transaction, piece: Piece, isBooked = false) =>
-  unlessPaidApart(async () => sameSalesQuestion(piece, await findSameSales(tx, piece), isBooked))(
-    tx,
-    piece,
-  );
+/** What a closing counts already: what was given back, or money that came before it. Also of pieces that were approved. */
+export const countedPaymentQuestions: Doubt = async (tx, piece) => {
+  const refund = netRefundQuestion(piece, await findNetRefund(tx, piece));
+  return refund.length > 0
+    ? refund
+    : misplacedQuestion(piece, await findMisplacedPayouts(tx, piece));
+};
 
 /** By the question that asks so, the likeliest first. */
 export const doubts = new Map<PieceBlockingCode, Doubt>([
@@ -72,10 +76,11 @@ export const doubts = new Map<PieceBlockingCode, Doubt>([
   ],
   ["bill_expected", awaitedQuestions],
   ["fuel_in_mileage", fuelQuestions],
+  ["sales_told_twice", toldTwiceQuestions],
   [
     "payment_counted",
     async (tx, piece) => {
-      const asked = await sameSalesQuestions(tx, piece);
+      const asked = await countedPaymentQuestions(tx, piece);
       if (asked.length > 0) return asked;
       return categoryPaymentQuestion(piece, await findCategoryPayments(tx, piece));
     },

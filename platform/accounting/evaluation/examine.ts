@@ -60,13 +60,14 @@ import {
 } from "../takings/customer-payments";
 import { followFiled } from "../takings/filed-invoices";
 import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sales";
+import { nameSources } from "../takings/sales-source";
 import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
 import { awaitedTakingsQuestions, countedQuestions } from "./counted-questions";
 import { deliveryQuestions } from "./deliveries";
 import { changedPartQuestions, followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
-import { doubleQuestions, feeQuestions, sameSalesQuestions } from "./doubts";
+import { countedPaymentQuestions, doubleQuestions, feeQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
 import { sentBackQuestion } from "./partly-told-question";
 import { unexplainedPay } from "./pay-advances";
@@ -74,6 +75,7 @@ import { putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
+import { toldTwiceQuestions } from "./told-twice-question";
 import { unanswered } from "./unanswered";
 
 export interface Context extends CompanyRules {
@@ -172,6 +174,7 @@ export async function examine(
   const qualification = qualifyPiece(piece, other?.name ?? null, context.company, rules);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
+  await nameSources(tx, [found]);
   // The deposits or the equipment that it takes off may be those of somebody else.
   const isOfParty = piece.answers.advance_to_deduct?.data || piece.nature === "AVOIR_FOURNISSEUR";
   if (isOfParty && thirdPartyId !== piece.thirdPartyId) return again();
@@ -225,7 +228,8 @@ async function questionsSince(
     ...(await changedRestQuestions(tx, piece)),
     ...(await changedRatesQuestions(tx, piece)),
     ...(await changedPartQuestions(tx, piece)),
-    ...(await sameSalesQuestions(tx, piece, true)),
+    ...(await toldTwiceQuestions(tx, piece, true)),
+    ...(await countedPaymentQuestions(tx, piece)),
     ...(await countedQuestions(tx, piece, true)),
     ...(await repairQuestions(tx, piece)),
     ...(await sentBackQuestion(tx, piece)),

@@ -38,8 +38,8 @@ import { keptRepairTies } from "../takings/kept-repairs";
 import { misplacedPayoutTies } from "../takings/misplaced-payouts";
 import { netRefundTies } from "../takings/net-refunds";
 import { restOfSalesTies } from "../takings/rest-of-sales";
-import { sameSalesTies } from "../takings/same-sales";
 import { sentBackTies } from "../takings/sent-back";
+import { toldTwiceTies } from "../takings/told-twice";
 import { awaitedTies } from "./awaited-bills";
 import { deliveryTies } from "./deliveries";
 import { formerBalanceTies } from "./former-balance";
@@ -98,7 +98,7 @@ const allTies: readonly TiesOf[] = [
   categoryPaymentTies,
   billedPayoutTies,
   misplacedPayoutTies,
-  sameSalesTies,
+  toldTwiceTies,
   sentBackTies,
   restOfSalesTies,
   countedTies,

@@ -37,10 +37,9 @@ export const missingWork = `
     AND (blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
         || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
       -- Its sale, and others, may count twice. What was billed for a payout asks that first, and the return names it.
-      OR blocking_reasons #>> '{0,code}' IN ('invoices_counted', 'sold_at_till')
-      -- It says itself that its sum is wrong.
-      OR blocking_reasons #>> '{0,code}' = 'payment_counted'
-        AND blocking_reasons #> '{0,resolution_schema,choices}' @> '[{"value": "again"}]')
+      OR blocking_reasons #>> '{0,code}' IN ('invoices_counted', 'deposits_counted', 'sales_told_twice', 'sold_at_till',
+        -- It says itself that its sum is wrong.
+        'part_changed'))
   UNION ALL
   -- Equipment that came to light after its sale was approved, and VAT that the profit holds or lacks.
   SELECT 'piece', id, id, doc_date, doc_date, false

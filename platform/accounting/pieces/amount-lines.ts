@@ -498,3 +498,6 @@ function sumOf(lines: readonly AmountLine[]): Cents {
 export function convert(amount: Cents, rate: number): Cents {
   return rate === 1 ? amount : toCents((amount * rate) / 100);
 }
+
+/** It takes off what was paid ahead. */
+export const takesOff = ({ category, net }: AmountLine) => category === advanceCategory && net < 0;

@@ -6,6 +6,7 @@ import type { Nature } from "../records/labels";
 import type { Cents } from "../records/money";
 import type { DocumentStage } from "../records/pieces";
 import type { Qualification } from "../records/qualification";
+import type { SourceKind } from "../records/sales-sources";
 
 export type Stage = DocumentStage;
 
@@ -111,12 +112,21 @@ export interface InvoiceFacts extends Dated {
   readonly reverseCharge: boolean;
   readonly intraEu: boolean;
   readonly settlementChannel: SettlementChannel;
+  /** Of sales that were added up: where, and for which days, as far as that was read. */
+  readonly source: ToldSource;
   /** Of a till that takes cards and cheques too. */
   readonly paidInCash: Cents | undefined;
   /** The same till's cards, vouchers and cheques, and what it sold on account. */
   readonly paidOtherwise: Cents;
   readonly foreign: ForeignAmount | undefined;
   readonly fiscalCategories: readonly FiscalCategory[];
+}
+
+export interface ToldSource {
+  readonly kind: SourceKind | undefined;
+  readonly name: string | undefined;
+  readonly from: Day | undefined;
+  readonly until: Day | undefined;
 }
 
 /** A part of an invoice with one category and one rate of VAT. */

@@ -15,6 +15,7 @@ import {
   toCents,
   toEuros,
 } from "../records/money";
+import { type SourceKind, sourceKinds } from "../records/sales-sources";
 import { isBalance, mainPoste } from "../records/statement-balances";
 import { allOf, chargesFrenchVat } from "../records/third-parties";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
@@ -101,6 +102,10 @@ const invoice = z.object({
   expense_category: texts,
   reverse_charge: flags,
   intra_eu: flags,
+  sales_source: maybe(z.enum(Object.keys(sourceKinds) as SourceKind[])),
+  sales_source_name: texts,
+  sold_from: days,
+  sold_until: days,
   settlement_channel: channel,
   paid_in_cash: cents,
   paid_by_card: amounts,
@@ -340,6 +345,12 @@ function readInvoice(nature: Nature, data: Data): InvoiceFacts {
     reverseCharge,
     intraEu: given.intra_eu,
     settlementChannel: given.settlement_channel,
+    source: {
+      kind: given.sales_source,
+      name: given.sales_source_name,
+      from: given.sold_from,
+      until: given.sold_until,
+    },
     paidInCash: given.paid_in_cash,
     paidOtherwise: add(
       given.paid_by_card,

@@ -169,10 +169,11 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
     statement AS MATERIALIZED (
       SELECT document.amount, NOT is_of_till(party.name) AS is_billed,
         CASE WHEN is_of_till(party.name) THEN closing_says(document) ELSE party.name END AS says,
-        -- Beside the pieces stands the amount that was asked about.
-        jsonb_path_query_array(document.metadata, '$.answers.payment_counted.about[*] ? (!(@ starts with "amount"))') AS about
-      FROM ${pieces} WHERE document.nature = 'FACTURE_CLIENT' AND document.stage IN ('rejected', 'reversed')
-        AND document.metadata #>> '{answers,payment_counted,answer}' = 'reject'),
+        -- Beside the pieces stands the amount that former versions asked about.
+        jsonb_path_query_array(told, '$.about[*] ? (!(@ starts with "amount"))') AS about
+      FROM ${pieces} CROSS JOIN LATERAL (
+        SELECT coalesce(document.metadata #> '{answers,sales_told_twice}', document.metadata #> '{answers,payment_counted}') AS told) AS answer
+      WHERE document.nature = 'FACTURE_CLIENT' AND document.stage IN ('rejected', 'reversed') AND told->>'answer' = 'reject'),
     export AS MATERIALIZED (
       SELECT closing_says(document) AS says, metadata #> '{answers,partly_told,about}' AS about
       FROM document WHERE metadata #>> '{answers,partly_told,answer}' = 'invoiced' AND counts(document)),

@@ -171,6 +171,9 @@ export const services = new RegExp(`\\b(${cardServices}|${platforms})\\b`);
 
 export const isOfService = (label: string) => says(label, services);
 
+/** They sell for others, or bring them their customers. */
+export const isOfPlatform = (label: string) => says(label, new RegExp(`\\b(${platforms})\\b`));
+
 const cards = `cb|cartes?|${cardServices}`;
 const ofCards = new RegExp(`\\b(lecteur|terminal|tpe|${cards})\\b`);
 const paidByCard = new RegExp(

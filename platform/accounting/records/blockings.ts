@@ -87,6 +87,7 @@ export const pieceQuestions = {
   list_booked: { title: "Relevé de factures comptabilisé", section: "annotation", kind: "soft" },
   bill_expected: { title: "Facture attendue", section: "annotation", kind: "soft" },
   delivery_unbilled: { title: "Livraison à facturer", section: "reconciliation", kind: "soft" },
+  part_changed: { title: "Part à comptabiliser changée", section: "annotation", kind: "soft" },
   payment_counted: { title: "Règlement déjà compté", section: "annotation", kind: "soft" },
   sold_at_till: { title: "Vente déjà dans la caisse", section: "annotation", kind: "soft" },
   invoices_counted: {
@@ -94,6 +95,12 @@ export const pieceQuestions = {
     section: "annotation",
     kind: "soft",
   },
+  deposits_counted: {
+    title: "Acomptes compris dans les recettes",
+    section: "annotation",
+    kind: "soft",
+  },
+  sales_told_twice: { title: "Ventes comptées deux fois", section: "annotation", kind: "soft" },
   takings_awaited: { title: "Recettes à ajouter", section: "reconciliation", kind: "soft" },
   payout_billed: { title: "Ventes déjà comptées", section: "annotation", kind: "soft" },
   duplicate_movements: { title: "Mouvements déjà relevés", section: "annotation", kind: "soft" },

@@ -50,16 +50,14 @@ async function answerAll(answers: Readonly<Record<string, string>>): Promise<rea
 const sold = async () => -((await desk.balances("^706"))["706"] ?? 0);
 
 const source = async () => {
-  const [found] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM third_party WHERE name LIKE 'Clients%'",
-  );
+  const [found] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
   return found?.id;
 };
-const tell = async (counts_invoices: object) =>
+const tell = async (answer: string, since?: string) =>
   desk.books.done("entity_action", {
-    entity: "third_party",
+    entity: "sales_source",
     action: "PATCH",
-    params: { id: await source(), patch: { counts_invoices } },
+    params: { id: await source(), patch: { answer: { about: "invoices", answer, since } } },
   });
 
 test.each([
@@ -116,7 +114,7 @@ test("the next month's invoices wait for the till, and count again when it was a
   expect(await codes()).toEqual(["takings_awaited"]);
   expect(await bring(closing("04-14", 600))).toEqual([]);
   expect(await desk.stageOf(next)).toBe("rejected");
-  await tell({ which: "none", since: `${desk.year}-04-01`, says: "caisse" });
+  await tell("none", `${desk.year}-04-01`);
   await desk.approveAll();
   expect(await sold()).toBe(1000 + 500 + 100);
 });
@@ -167,7 +165,7 @@ test("who learns that a filed return counted sales twice is told to correct it",
   await answerAll({ invoices_counted: "none" });
   await desk.approveAll();
   await file();
-  const { to_check } = await tell({ which: "all", says: "caisse" });
+  const { to_check } = await tell("all");
   expect(to_check).toEqual([expect.stringContaining("la déclaration déposée est à corriger")]);
   await desk.approveAll();
   const returns = await desk.books.rows("SELECT state FROM fiscal_declaration");
@@ -207,7 +205,7 @@ test("a customer's transfer pays his invoice again, once the till was said not t
     ["all", -200],
     ["paid", -240],
   ] as const) {
-    await tell({ which, says: "caisse" });
+    await tell(which);
     await desk.approveAll();
     expect({ which, vat: await vat() }).toEqual({ which, vat: due });
   }

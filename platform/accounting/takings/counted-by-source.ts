@@ -1,119 +1,39 @@
-import { json, type Reader, type Transaction } from "../core/database";
+import type { Reader } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
+import { takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { dataWithout } from "../pieces/data";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
-import { namedBy, saysPaidByCard, services } from "../records/bank-texts";
-import { addDays, type Day, startOfMonth } from "../records/days";
-import { type CountsInvoices, withAnswer } from "../records/sales-sources";
+import { namedBy } from "../records/bank-texts";
+import type { Day } from "../records/days";
 import { creditedInvoice } from "./credited-sales";
-
-/** What adds up sales: its paper of some days. */
-export interface Takings {
-  readonly id: string;
-  readonly name: string;
-  readonly date: Day;
-  readonly is_approved: boolean;
-}
-
-/** A till, a card service or a shop on the net, as an invoice sees it. */
-export interface Source {
-  /** Its third party. */
-  readonly id: string;
-  /** Which one it is, where several share "Clients de passage". */
-  readonly says: string | null;
-  /** It counts what was paid by card alone. */
-  readonly is_of_cards: boolean;
-  /** What its owner said for the day of the invoice. */
-  readonly which: CountsInvoices["which"] | null;
-  readonly papers: readonly Takings[];
-}
+import {
+  addsUp,
+  holding,
+  isAround,
+  isBilled,
+  isDesk,
+  isOfMonth,
+  isTold,
+  otherwisePaid,
+  type Source,
+  sourcesAround,
+  type Takings,
+  tellsOfMonth,
+  wasPaidThere,
+} from "./sources-around";
 
 /** What has to be done with an invoice because of one of them. */
 export type Counted = { readonly source: Source } & (
   | { readonly is: "counted" | "unsaid"; readonly papers: readonly Takings[] }
   /** It counts this sale, but its paper isn't there yet. */
   | { readonly is: "awaited" }
-  /** Nobody has said yet whether it counts invoices. */
-  | { readonly is: "unknown" }
+  /** Nobody has said yet whether it counts invoices, or deposits on the day they are paid. */
+  | { readonly is: "unknown" | "unknown deposits" }
 );
-
-const serviceWords = services.source.replaceAll("\\b", "\\y");
-
-/** In SQL: what tells a till from a card service or a shop on the net, and one from others that share its third party. */
-export const toldOfSource = (paper: string, party: string) => `CROSS JOIN LATERAL (
-    SELECT closing_says(${paper}) AS words OFFSET 0) AS said
-  CROSS JOIN LATERAL (
-    SELECT words ~ '\\y(lecteur|terminal|tpe|cartes?|cb|en ligne)\\y|${serviceWords}'
-      AND words !~ '\\y(z\\d*|caisse|recettes?)\\y' AS is_of_cards OFFSET 0) AS kind
-  CROSS JOIN LATERAL (
-    SELECT CASE WHEN ${party}.name ~* '^client(s|[eè]le)?( de passage| divers)?$' THEN
-      CASE WHEN is_of_cards THEN coalesce(substring(words FROM '${serviceWords}'), 'carte') ELSE 'caisse' END
-    END AS says) AS told`;
-
-/** In SQL: a paper that adds up sales, and was written by none of the company's own programs for invoices. */
-export const addsUp = (paper: string) => `${paper}.nature = 'FACTURE_CLIENT' AND counts(${paper})
-  AND NOT ${paper}.metadata ? 'sequence'`;
-
-const isNamed = (piece: string) => `EXISTS (
-  SELECT FROM third_party WHERE id = ${piece}.third_party_id AND NOT is_of_till(name))`;
-
-/** In SQL: it was sold to a customer who has a name. */
-export const isBilled = (piece: string) =>
-  `${piece}.nature = 'FACTURE_CLIENT' AND ${isNamed(piece)}`;
-
-/** The same, or it was given back. */
-export const isBilledOrCredited = (piece: string) =>
-  `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${isNamed(piece)}`;
-
-const isAround = (paper: string, invoice: string) =>
-  `${paper}.doc_date BETWEEN ${invoice}.doc_date - 62 AND ${invoice}.doc_date + 45`;
-
-const sourcesAround = (tx: Reader, invoice: string) =>
-  tx.all<Source>(
-    `SELECT source.id, says, counts_invoices(source, says, mine.doc_date) AS which, bool_or(is_of_cards) AS is_of_cards,
-       jsonb_agg(jsonb_build_object('id', paper.id, 'date', paper.doc_date, 'is_approved', paper.stage = 'done',
-         'name', coalesce(paper.metadata->>'invoice_number', source.name)) ORDER BY paper.doc_date, paper.id) AS papers
-     FROM document mine JOIN third_party source ON is_of_till(source.name)
-     JOIN document paper ON paper.third_party_id = source.id AND ${isAround("paper", "mine")} AND ${addsUp("paper")}
-     ${toldOfSource("paper", "source")}
-     WHERE mine.id = $1 AND ${isBilledOrCredited("mine")}
-     GROUP BY mine.id, source.id, says
-     -- What leaves this very invoice out counts the others.
-     HAVING NOT bool_or(coalesce(paper.metadata #> '{answers,partly_told,about}' ? mine.id, false)) ORDER BY min(paper.created_at), source.id`,
-    [invoice],
-  );
-
-/** A paper of the first days of a month mostly tells of the month before. */
-const isOfDays = ({ date }: Takings, day: Day) =>
-  [date, addDays(date, -3)].some((one) => startOfMonth(one) === startOfMonth(day));
-
-/**
- * Who closes by the week or the month has a sale in the next one, which comes first here; the last one of a month may
- * lie some days before its end.
- */
-function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
-  const last = papers.filter(({ date }) => date < day && date >= addDays(day, -6)).toReversed();
-  const found = [...papers.filter(({ date }) => date >= day), ...last];
-  return found.length > 0 ? found : papers;
-}
-
-const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
-
-/** Whether it was paid at the till or by card, by what it says itself; nothing where it doesn't. */
-export function wasPaidThere(
-  { label = "", date, dueDate, settlementChannel }: InvoiceFacts,
-  { is_of_cards }: Pick<Source, "is_of_cards">,
-  data: Piece["data"],
-): boolean | undefined {
-  if (saysPaidByCard(label)) return true;
-  const isOtherwise = settlementChannel === "company_cash_530" || otherwisePaid.test(label);
-  if (isOtherwise) return !is_of_cards;
-  if (Object(data?.facture).is_paid === true) return true;
-  return dueDate && date && dueDate > date ? false : undefined;
-}
 
 /** Whether the bank names its customer for just this sum, or for another one that told no term either. */
 async function paysByTransfer(tx: Reader, { id }: Piece): Promise<boolean> {
@@ -155,7 +75,7 @@ const wasToldApart = (tx: Reader, { id }: Piece) =>
 export async function isCountedBy(
   tx: Reader,
   piece: Piece,
-  source: Pick<Source, "which" | "is_of_cards">,
+  source: Pick<Source, "which" | "kind" | "says">,
 ) {
   const { facts, answers, data } = piece;
   if (facts.kind !== "invoice" || !source.which || source.which === "none")
@@ -180,6 +100,7 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
     : piece.facts;
   if (facts.kind !== "invoice" || facts.side !== "sale") return undefined;
   if (facts.variant === "credit_note") return findCreditCounted(tx, piece, facts);
+  if (facts.variant === "advance") return findDepositCounted(tx, piece, facts.date);
   // What its deposits paid as a whole never reached a till.
   if (facts.variant !== "invoice" || (facts.total ?? 0) <= 0) return undefined;
   const { date, lines } = facts;
@@ -190,22 +111,81 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   const found: Counted[] = [];
   for (const source of await sourcesAround(tx, id)) {
     const { which, papers } = source;
-    const own = papers.filter((paper) => isOfDays(paper, date));
+    const own = papers.filter((paper) => isOfMonth(paper, date));
     if (which === "none" || (!which && own.length === 0)) continue;
-    if (!which) {
+    // Through whom a guest paid stands on his invoice.
+    const isToldThere =
+      !which && source.kind === "platform" ? wasPaidThere(facts, source, piece.data) : undefined;
+    if (!which && isToldThere === undefined) {
       found.push({ is: "unknown", source });
       continue;
     }
-    const isIn = await isCountedBy(tx, piece, source);
+    const isIn = isToldThere ?? (await isCountedBy(tx, piece, source));
     if (isIn === false) continue;
-    if (own.length > 0) {
+    const isAsked = isIn && own.length > 0 && isDesk(source.kind) && !source.deposits;
+    if (isAsked && lines.some(takesOff) && !(await isDepositTold(tx, id))) {
+      found.push({ is: "unknown deposits", source });
+    } else if (own.length > 0) {
       found.push({ is: isIn ? "counted" : "unsaid", source, papers: holding(own, date) });
-    } else if (isIn && papers.some((paper) => paper.date < date)) {
+    } else if (isIn && papers.some(({ until }) => until < date)) {
       found.push({ is: "awaited", source });
     }
   }
-  const inOrder = ["counted", "awaited", "unsaid", "unknown"] as const;
-  return inOrder.flatMap((is) => found.find((one) => one.is === is) ?? [])[0];
+  return first(found);
+}
+
+const inOrder = ["counted", "awaited", "unknown deposits", "unsaid", "unknown"] as const;
+const first = (found: readonly Counted[]) =>
+  inOrder.flatMap((is) => found.find((one) => one.is === is) ?? [])[0];
+
+/** A deposit's own invoice was here before: whether the till has it was asked of that one. */
+const isDepositTold = (tx: Reader, invoice: string) =>
+  tx.first(
+    `SELECT FROM document mine JOIN document deposit USING (third_party_id)
+     WHERE mine.id = $1 AND deposit.nature = 'ACOMPTE_CLIENT' AND deposit.doc_date <= mine.doc_date`,
+    [invoice],
+  );
+
+/** The till had its deposits on the day they were paid, so that an invoice that takes them off needn't stay for them. */
+export async function hasDeposits(
+  tx: Reader,
+  invoice: string,
+  { deposits }: Source,
+): Promise<boolean> {
+  if (deposits !== "counted") return false;
+  const billed = await tx.all<{ readonly id: string }>(
+    `SELECT deposit.id FROM document mine JOIN document deposit USING (third_party_id)
+     WHERE mine.id = $1 AND deposit.nature = 'ACOMPTE_CLIENT' AND counts(deposit)`,
+    [invoice],
+  );
+  for (const deposit of await loadPieces(
+    tx,
+    billed.map(({ id }) => id),
+  )) {
+    if ((await findCounted(tx, deposit))?.is !== "counted") return false;
+  }
+  return true;
+}
+
+/** What was paid ahead at the desk may be in the till on that day; hotels never see it there. */
+async function findDepositCounted(
+  tx: Reader,
+  piece: Piece,
+  date: Day | undefined,
+): Promise<Counted | undefined> {
+  if (!date || piece.facts.kind !== "invoice") return undefined;
+  const found: Counted[] = [];
+  for (const source of await sourcesAround(tx, piece.id)) {
+    const { which, deposits, kind, papers } = source;
+    if (!isDesk(kind) || !which || which === "none" || deposits === "apart") continue;
+    const isThere = wasPaidThere(piece.facts, source, piece.data);
+    if (isThere === false || (!isThere && (await paysByTransfer(tx, piece)))) continue;
+    const own = papers.filter((paper) => isOfMonth(paper, date));
+    if (!deposits && own.length > 0) found.push({ is: "unknown deposits", source });
+    else if (own.length > 0) found.push({ is: "counted", source, papers: holding(own, date) });
+    else if (deposits) found.push({ is: "awaited", source });
+  }
+  return first(found);
 }
 
 /** What was given back of a sale is off where that one is counted, in the papers of its own days. */
@@ -218,33 +198,27 @@ async function findCreditCounted(
   const invoice = answer === "keep" ? await creditedInvoice(tx, piece) : undefined;
   const counted = invoice && (await findCounted(tx, invoice));
   if (!date || (counted?.is !== "counted" && counted?.is !== "awaited")) return undefined;
-  const { id, says, is_of_cards } = counted.source;
-  if (is_of_cards && otherwisePaid.test(label)) return undefined;
+  const { id, kind } = counted.source;
+  if (!isDesk(kind) && otherwisePaid.test(label)) return undefined;
   const around = await sourcesAround(tx, piece.id);
-  const source = around.find((one) => one.id === id && one.says === says);
-  const own = source?.papers.filter((paper) => isOfDays(paper, date)) ?? [];
+  const source = around.find((one) => one.id === id);
+  const own = source?.papers.filter((paper) => isOfMonth(paper, date)) ?? [];
   if (source && own.length > 0) return { is: "counted", source, papers: holding(own, date) };
   return source && { is: "awaited", source };
 }
-
-/** In SQL: as `isOfDays` above. */
-const isOfMonth = (paper: string, invoice: string) =>
-  `date_trunc('month', ${invoice}.doc_date) IN (date_trunc('month', ${paper}.doc_date), date_trunc('month', ${paper}.doc_date - 3))`;
 
 const asks = (piece: string, code = "invoices_counted") =>
   `coalesce(${piece}.blocking_reasons @> '[{"code": "${code}"}]', false)`;
 
 /** One invoice asks for all, and the others go on: who asks already, else one that nobody has approved yet. */
-export async function isFirstToAsk(tx: Reader, invoice: string, { id, says }: Source) {
+export async function isFirstToAsk(tx: Reader, invoice: string, { id }: Source) {
   const first = await tx.first<{ readonly id: string }>(
     `WITH month AS MATERIALIZED (
-       SELECT DISTINCT unnest(ARRAY[date_trunc('month', paper.doc_date), date_trunc('month', paper.doc_date - 3)]) AS start
-       FROM document paper JOIN third_party source ON source.id = paper.third_party_id
-       ${toldOfSource("paper", "source")}
-       WHERE source.id = $1 AND says IS NOT DISTINCT FROM $2 AND ${addsUp("paper")}),
+       SELECT DISTINCT generate_series(date_trunc('month', sold_since(paper)), paper.sold_until, interval '1 month') AS start
+       FROM document paper WHERE paper.sales_source_id = $1 AND ${addsUp("paper")}),
      left_out AS MATERIALIZED (
        SELECT jsonb_array_elements_text(metadata #> '{answers,partly_told,about}') AS id FROM document
-       WHERE third_party_id = $1 AND metadata->'answers' ? 'partly_told')
+       WHERE sales_source_id = $1 AND metadata->'answers' ? 'partly_told')
      SELECT invoice.id FROM document invoice
      WHERE date_trunc('month', doc_date) IN (SELECT start FROM month) AND ${isBilled("invoice")} AND counts(invoice)
        AND invoice.id NOT IN (SELECT id FROM left_out)
@@ -252,7 +226,7 @@ export async function isFirstToAsk(tx: Reader, invoice: string, { id, says }: So
        AND NOT coalesce(invoice.metadata->'skipped_blockings' @> '[{"code": "invoices_counted"}]', false)
      ORDER BY ${asks("invoice")} DESC, CASE WHEN invoice.stage = 'done' THEN invoice.doc_date END DESC NULLS FIRST,
        invoice.created_at, invoice.id LIMIT 1`,
-    [id, says],
+    [id],
   );
   return first?.id === invoice;
 }
@@ -261,8 +235,8 @@ export async function isFirstToAsk(tx: Reader, invoice: string, { id, says }: So
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
     `SELECT DISTINCT invoice.id FROM document paper JOIN document invoice ON ${isAround("paper", "invoice")}
-       AND ${isBilledOrCredited("invoice")} AND invoice.stage = 'done'
-     WHERE paper.third_party_id = $1 AND ${addsUp("paper")}`,
+       AND ${isTold("invoice")} AND invoice.stage = 'done'
+     WHERE paper.sales_source_id = $1 AND ${addsUp("paper")}`,
     [source],
   );
   return found.map(({ id }) => id);
@@ -279,39 +253,45 @@ const isOfParty = (change: RowChange) =>
   rowOf(change).third_party_id != null ||
   (change.op === "update" && change.before.third_party_id != null);
 
+/** What tells of other days or sales now. */
+const ofPaper = [
+  "amount",
+  "doc_date",
+  "nature",
+  "stage",
+  "sales_source_id",
+  "sold_from",
+  "sold_until",
+];
+
 /** Its papers and its owner's word may come before or after the invoices. */
 export const countedTies: TiesOf = (changed) => [
   [
-    changed
-      .telling("document", "amount", "doc_date", "nature", "stage", "third_party_id")
-      .where(isOfParty).ids,
-    `SELECT document.id FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
-     JOIN document ON ${isAround("paper", "document")} AND ${isBilledOrCredited("document")}
-     WHERE paper.id = ANY ($) AND paper.nature = 'FACTURE_CLIENT' AND (${inWork}
-       OR document.stage IN ('done', 'rejected') AND ${isOfMonth("paper", "document")}
+    changed.telling("document", ...ofPaper, "third_party_id").where(isOfParty).ids,
+    `SELECT document.id FROM document paper
+     JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
+     WHERE paper.id = ANY ($) AND paper.sales_source_id IS NOT NULL AND (${inWork}
+       OR document.stage IN ('done', 'rejected') AND ${tellsOfMonth("paper", "document")}
        OR document.stage = 'rejected' AND document.id IN (SELECT doc_id FROM reconciliation_item))`,
   ],
   // Papers that came after the return of their month count what its invoices lack, one after the other.
   [
-    changed.telling("document", "amount", "doc_date", "stage", "third_party_id").where(isOfParty)
-      .ids,
-    `SELECT document.id FROM document paper JOIN document ON document.third_party_id = paper.third_party_id
+    changed.telling("document", ...ofPaper).where(isOfParty).ids,
+    `SELECT document.id FROM document paper JOIN document ON document.sales_source_id = paper.sales_source_id
        AND document.id <> paper.id AND date_trunc('month', document.doc_date) = date_trunc('month', paper.doc_date)
-     JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
      WHERE paper.id = ANY ($) AND (${inWork} OR document.stage = 'rejected')
        AND document.metadata->'answers' ?| '{partly_told,invoices_counted}'`,
   ],
   [
-    changed.telling("third_party", "metadata").ids,
-    `SELECT document.id FROM document JOIN third_party source ON source.id = third_party_id AND is_of_till(source.name)
-     WHERE source.id = ANY ($) AND (${inWork} OR document.stage = 'rejected')`,
+    changed.telling("sales_source", "answers").ids,
+    `SELECT document.id FROM document WHERE sales_source_id = ANY ($) AND (${inWork} OR document.stage = 'rejected')`,
   ],
   [
-    changed.telling("third_party", "metadata").ids,
-    `SELECT document.id FROM third_party source JOIN document paper ON paper.third_party_id = source.id AND ${addsUp("paper")}
-     JOIN document ON ${isAround("paper", "document")} AND ${isBilled("document")}
-     WHERE source.id = ANY ($) AND is_of_till(source.name) AND document.stage IN ('rejected', 'done')
-       OR source.id = ANY ($) AND is_of_till(source.name) AND ${inWork}`,
+    changed.telling("sales_source", "answers").ids,
+    `SELECT document.id FROM document paper
+     JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
+     WHERE paper.sales_source_id = ANY ($) AND ${addsUp("paper")}
+       AND (document.stage IN ('rejected', 'done') OR ${inWork})`,
   ],
   // The bank may show that one was paid otherwise.
   [
@@ -343,16 +323,3 @@ export const countedTies: TiesOf = (changed) => [
     `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${isBilled("document")} AND (${inWork} OR stage = 'done')`,
   ],
 ];
-
-/** Keeps which invoices a till, a card service or a shop counts too: all later papers follow it. */
-export async function tellCounted(tx: Transaction, source: string, answer: CountsInvoices) {
-  const stored = await tx.first<{ readonly told: readonly CountsInvoices[] | null }>(
-    "SELECT metadata->'counts_invoices' AS told FROM third_party WHERE id = $1",
-    [source],
-  );
-  const all = withAnswer(stored?.told ?? [], answer, ({ says }) => says === answer.says);
-  await tx.run(
-    "UPDATE third_party SET metadata = metadata || jsonb_build_object('counts_invoices', $2::jsonb) WHERE id = $1",
-    [source, json(all)],
-  );
-}

@@ -1,8 +1,6 @@
 import type { Reader } from "../core/database";
-import { isNamedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { type Cents, toCents } from "../records/money";
-import { isCardStatement, monthOf } from "./card-statements";
 import { arePaidOnce } from "./paid-once";
 import { isPaidThrough } from "./partly-told";
 
@@ -24,20 +22,18 @@ interface Statement {
 }
 
 /** All that the card service of this statement has told, also since. */
-export async function statementsBeside(tx: Reader, id: string): Promise<readonly Statement[]> {
-  const all = await tx.all<Statement & { readonly own_says: string }>(
-    `SELECT one.id, one.doc_date AS date, (${monthOf("one")} + interval '1 month' - interval '1 day')::date AS until,
+const statementsBeside = (tx: Reader, id: string) =>
+  tx.all<Statement>(
+    `SELECT one.id, one.doc_date AS date, one.sold_until AS until,
        one.amount - coalesce((
          SELECT sum(item.amount) FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
          WHERE doc_id = one.id AND txn_id IS NULL), 0) AS sold,
-       one.metadata #> '{answers,partly_told,about}' AS left_out, closing_says(one) AS says, closing_says(mine) AS own_says
-     FROM document mine JOIN document one ON one.third_party_id = mine.third_party_id
-       AND one.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 400
-     WHERE mine.id = $1 AND (one.id = mine.id OR counts(one) AND ${isCardStatement("one")})`,
+       one.metadata #> '{answers,partly_told,about}' AS left_out, closing_says(one) AS says
+     FROM document mine JOIN document one USING (sales_source_id)
+     WHERE mine.id = $1 AND one.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 400
+       AND (one.id = mine.id OR counts(one))`,
     [id],
   );
-  return all.filter(({ says, own_says }) => isNamedBy(own_says, says));
-}
 
 /**
  * Invoices that a card service's statements count too, up to this one: somebody said that they don't, but its payouts

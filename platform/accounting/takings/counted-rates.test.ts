@@ -24,7 +24,7 @@ const invoice = sale({
 const told: Readonly<Record<string, string>> = {
   invoices_counted: "paid",
   untaxed_sale: "included_10",
-  payment_counted: "again",
+  part_changed: "again",
   advance_to_deduct: "deduct",
 };
 
@@ -52,7 +52,7 @@ const vat = async () => -((await desk.balances("^44571"))["44571"] ?? 0);
 test.each([
   ["before it", [invoice, statement], false, []],
   ["after it", [statement, invoice], false, []],
-  ["after it was approved", [statement, invoice], true, ["payment_counted"]],
+  ["after it was approved", [statement, invoice], true, ["part_changed"]],
 ] as const)(
   "a card statement without VAT takes the rates of the invoices that it counts, which come %s",
   async (_, papers, isApproved, more) => {
@@ -89,7 +89,7 @@ test("an invoice that was put right while it is aside changes the approved state
      WHERE stage = 'rejected'`,
   );
   await desk.correct(aside?.id ?? "", { ...aside?.data, montants: taxed(300) });
-  expect(await answerAll()).toEqual(["payment_counted"]);
+  expect(await answerAll()).toEqual(["part_changed"]);
   await desk.approveAll();
   // 360 at 20 %, and 360 at 10 %.
   expect(await vat()).toBe(92.73);
@@ -116,12 +116,9 @@ test.each([
 test("it takes the answered rate for all once its service no longer counts them", async () => {
   for (const paper of [statement, invoice]) await paper.tell(desk);
   await answerAll();
-  const [source] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM third_party WHERE name LIKE 'Clients%'",
-  );
-  const counts_invoices = { which: "none", says: "carte" };
-  const params = { id: source?.id, patch: { counts_invoices } };
-  await desk.books.done("entity_action", { entity: "third_party", action: "PATCH", params });
+  const [source] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+  const params = { id: source?.id, patch: { answer: { about: "invoices", answer: "none" } } };
+  await desk.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
   await desk.approveAll();
   expect(await vat()).toBe(40 + 65.45);
 });

@@ -16,7 +16,6 @@ import { rateWithin, type TaxedPart, withVatInside } from "../qualification/vat-
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { toldOfSource } from "./counted-by-source";
 import { soldLines } from "./credited-sales";
 
 /**
@@ -116,16 +115,11 @@ async function toldBefore(
   const { id, facts } = piece;
   if (!isUntaxedPaper(piece)) return undefined;
   const last = await tx.first<{ readonly answer: string }>(
-    `SELECT answer FROM document mine JOIN third_party source ON source.id = mine.third_party_id
-     ${toldOfSource("mine", "source")}
-     CROSS JOIN LATERAL (
-       SELECT ${answerSql("other", "untaxed_sale")} AS answer, says AS of_other, other.doc_date FROM document other
-       ${toldOfSource("other", "source")}
-       WHERE other.third_party_id = source.id AND other.id <> mine.id AND counts(other)
-         AND other.metadata->'answers' ? 'untaxed_sale') AS before
-     WHERE mine.id = $1 AND (answer IN ('exempt', '${secondHand}') OR answer LIKE 'included%')
-       AND told.says IS NOT DISTINCT FROM of_other
-     ORDER BY answer = '${secondHand}' DESC, abs(before.doc_date - mine.doc_date) LIMIT 1`,
+    `SELECT answer FROM document mine JOIN document other USING (sales_source_id)
+     CROSS JOIN LATERAL (SELECT ${answerSql("other", "untaxed_sale")} AS answer) AS told
+     WHERE mine.id = $1 AND other.id <> mine.id AND counts(other) AND other.metadata->'answers' ? 'untaxed_sale'
+       AND (answer IN ('exempt', '${secondHand}') OR answer LIKE 'included%')
+     ORDER BY answer = '${secondHand}' DESC, abs(other.doc_date - mine.doc_date) LIMIT 1`,
     [id],
   );
   if (last) return last.answer === secondHand ? undefined : last;
@@ -162,7 +156,7 @@ export async function changedRatesQuestions(tx: Reader, piece: Piece): Promise<R
   const wrong = difference > 0 ? `il manque ${sum}` : `${sum} sont en trop`;
   return [
     raise(
-      "payment_counted",
+      "part_changed",
       `Les factures que comprend cette pièce sans TVA ont changé\u00a0: ${wrong}. La comptabiliser à nouveau\u00a0?`,
       {
         about: [String(vat)],
@@ -197,8 +191,7 @@ export const countedRatesTies: TiesOf = (changed) => [
   [
     changed
       .telling("document", "metadata")
-      .rows.flatMap((row) => (tellsVat(row) ? (row.third_party_id ?? []) : [])),
-    `SELECT document.id FROM document JOIN third_party source ON source.id = third_party_id AND is_of_till(source.name)
-     WHERE third_party_id = ANY ($) AND document.nature = 'FACTURE_CLIENT' AND ${inWork}`,
+      .rows.flatMap((row) => (tellsVat(row) ? (row.sales_source_id ?? []) : [])),
+    `SELECT document.id FROM document WHERE sales_source_id = ANY ($) AND ${inWork}`,
   ],
 ];

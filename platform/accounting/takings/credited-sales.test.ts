@@ -17,9 +17,14 @@ const credit = soldBack({
 });
 const refund = statement(["03-24", "VIR SEPA LIBRAIRIE DU PORT", -60]);
 
-const told = { invoices_counted: "all", sold_at_till: "reject", advance_to_deduct: "deduct" };
+const told = {
+  invoices_counted: "all",
+  sold_at_till: "reject",
+  advance_to_deduct: "deduct",
+  deposits_counted: "apart",
+};
 
-async function answerAll(): Promise<void> {
+async function answerAll(answers: typeof told): Promise<void> {
   for (;;) {
     const [asked] = await desk.books.rows<{ document_id: string; code: keyof typeof told }>(
       `SELECT id AS document_id, question->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS question
@@ -27,17 +32,19 @@ async function answerAll(): Promise<void> {
       [Object.keys(told)],
     );
     if (!asked) return;
-    const resolution = { action: told[asked.code] };
+    const resolution = { action: answers[asked.code] };
     await desk.done("document_action", "RESOLVE_BLOCKING", { ...asked, resolution });
   }
 }
 
 /** Each paper is approved as it comes, as far as it can be. */
-async function sold(...papers: readonly Telling[]): Promise<number> {
+const sold = (...papers: readonly Telling[]) => soldBy(told, papers);
+
+async function soldBy(answers: typeof told, papers: readonly Telling[]): Promise<number> {
   await desk.restart();
   for (const paper of papers) {
     await paper.tell(desk);
-    await answerAll();
+    await answerAll(answers);
     await desk.approveAll();
   }
   return -((await desk.balances("^707"))["707"] ?? 0);
@@ -60,6 +67,29 @@ test("an invoice that takes a deposit off stays for it, whatever comes first, an
     [closing(660), invoice, credit, ahead],
   ]) {
     expect(await sold(...papers)).toBe(650);
+  }
+});
+
+test("a deposit that the till had on its day is sold once, billed or not", async () => {
+  const ahead = deposit({ numero_facture: "D-1", date_facture: "03-02", montants: taxed(100) });
+  const taken = {
+    description: "Acompte versé",
+    accounting_category: "acompte_fournisseur",
+    montant_ttc: -120,
+  };
+  const rest = sale({
+    numero_facture: "F-1",
+    montants: taxed(200),
+    lignes_economiques: [{ description: "Lunettes", montant_ttc: 240 }, taken],
+  });
+  const inTill = { ...told, deposits_counted: "counted" };
+  for (const papers of [
+    [ahead, invoice, closing(660)],
+    [closing(660), ahead, invoice],
+    [rest, closing(660)],
+    [closing(660), rest],
+  ]) {
+    expect(await soldBy(inTill, papers)).toBe(550);
   }
 });
 

@@ -45,9 +45,9 @@ export async function creditedInvoice(tx: Reader, piece: Piece): Promise<Piece |
   const { id, facts } = piece;
   const found = await tx.all<{ readonly id: string; readonly number: string | null }>(
     `SELECT invoice.id, invoice.metadata->>'invoice_number' AS number FROM document mine JOIN document invoice USING (third_party_id)
-     WHERE mine.id = $1 AND invoice.nature = 'FACTURE_CLIENT'
-       AND invoice.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date
-       AND (counts(invoice) OR ${isCountedElsewhere("invoice")})
+     WHERE mine.id = $1 AND invoice.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date
+       AND (invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
+         OR invoice.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND ${isCountedElsewhere("invoice")})
      ORDER BY invoice.amount >= mine.amount DESC, invoice.doc_date DESC, invoice.id`,
     [id],
   );

@@ -11,9 +11,9 @@ import {
 } from "../reconciliation/on-account";
 import { namedBy } from "../records/bank-texts";
 import { abs, add, type Cents, subtract, toCents, toEuros } from "../records/money";
-import { addsUp, wasPaidThere } from "./counted-by-source";
 import { creditedInvoice } from "./credited-sales";
-import { passPayoutsOn } from "./same-sales";
+import { passPayoutsOn } from "./pass-payouts";
+import { addsUp, wasPaidThere } from "./sources-around";
 
 /** Who buys on account owes his invoice until he pays it; what is given back of it goes with it. */
 export async function isPaidThere(tx: Reader, piece: Piece): Promise<boolean | undefined> {
@@ -22,7 +22,9 @@ export async function isPaidThere(tx: Reader, piece: Piece): Promise<boolean | u
     ? piece
     : ((await creditedInvoice(tx, piece)) ?? piece);
   if (answers.sold_at_till?.answer === "reject") return true;
-  return facts.kind === "invoice" ? wasPaidThere(facts, { is_of_cards: false }, data) : undefined;
+  return facts.kind === "invoice"
+    ? wasPaidThere(facts, { kind: "till", says: "" }, data)
+    : undefined;
 }
 
 /** What was paid for an invoice pays the papers of the till, once that one was said to count it. */
@@ -125,7 +127,7 @@ async function takeOffPapers(tx: Transaction, group: string, amount: Cents, hasO
 export async function payTakings(tx: Transaction, invoice: string, papers: readonly string[]) {
   if (!(await tx.first("SELECT FROM reconciliation_item WHERE doc_id = $1", [invoice]))) return;
   const others = await tx.all<{ readonly id: string }>(
-    `SELECT other.id FROM document paper JOIN document other USING (third_party_id)
+    `SELECT other.id FROM document paper JOIN document other USING (sales_source_id)
      WHERE paper.id = $1 AND ${addsUp("other")}`,
     [papers[0]],
   );

@@ -1,20 +1,16 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import { isVatDeclared } from "../periods/locks";
-import { forget, remember, subjectOf } from "../pieces/answers";
+import { answerSql, forget, remember, subjectOf } from "../pieces/answers";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { loadPieces } from "../pieces/load";
+import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { add, type Cents, noCents, subtract } from "../records/money";
-import {
-  addsUp,
-  isBilledOrCredited,
-  isCountedBy,
-  type Source,
-  toldOfSource,
-} from "./counted-by-source";
+import { isCountedBy } from "./counted-by-source";
 import { creditedInvoice, soldLines } from "./credited-sales";
+import { isBilledOrCredited, type Source, sourceColumns, tellsOfMonth } from "./sources-around";
 
 interface Filed {
   readonly invoices: readonly string[];
@@ -22,8 +18,9 @@ interface Filed {
   readonly rest: Data | undefined;
 }
 
-interface Invoice extends Pick<Source, "which" | "is_of_cards"> {
+interface Invoice extends Pick<Source, "which" | "kind" | "says"> {
   readonly id: string;
+  readonly date: Day;
 }
 
 const grossOf = ({ lines }: InvoiceFacts) => add(...lines.flatMap(({ net, vat }) => [net, vat]));
@@ -41,21 +38,20 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
   if (read.kind !== "invoice" || read.variant !== "invoice" || read.side !== "sale")
     return undefined;
   if (!read.date || !read.total || answers.partly_told?.answer === "invoiced") return undefined;
-  if (!(await isVatDeclared(tx, read.date))) return undefined;
   const around = await tx.all<Invoice>(
-    `SELECT invoice.id, is_of_cards, counts_invoices(source, says, invoice.doc_date) AS which
-     FROM document paper JOIN third_party source ON source.id = paper.third_party_id AND is_of_till(source.name)
-     ${toldOfSource("paper", "source")}
+    `SELECT invoice.id, invoice.doc_date AS date, ${sourceColumns}, source_says(source, 'invoices', invoice.doc_date) AS which
+     FROM document paper JOIN sales_source source ON source.id = paper.sales_source_id
      JOIN document invoice ON ${isBilledOrCredited("invoice")} AND invoice.stage = 'done'
-       AND date_trunc('month', invoice.doc_date) = date_trunc('month', paper.doc_date)
-     WHERE paper.id = $1 AND NOT paper.metadata ? 'sequence' ORDER BY invoice.doc_date, invoice.id`,
+       AND invoice.doc_date BETWEEN paper.doc_date - 62 AND paper.doc_date + 31 AND ${tellsOfMonth("paper", "invoice")}
+     WHERE paper.id = $1 ORDER BY invoice.doc_date, invoice.id`,
     [id],
   );
   const sources = new Map(around.map((one) => [one.id, one]));
   const invoices: Piece[] = [];
   for (const invoice of await loadPieces(tx, [...sources.keys()])) {
     const source = sources.get(invoice.id);
-    if (!source || !(await isCountedBy(tx, invoice, source))) continue;
+    if (!source || !(await isVatDeclared(tx, source.date))) continue;
+    if (!(await isCountedBy(tx, invoice, source))) continue;
     if (invoice.nature === "FACTURE_CLIENT" || (await creditedInvoice(tx, invoice))) {
       invoices.push(invoice);
     }
@@ -63,10 +59,11 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
   if (invoices.length === 0) return undefined;
   // Earlier papers of the month have left out theirs.
   const before = await tx.all<{ readonly id: string }>(
-    `SELECT paper.id FROM document mine JOIN document paper ON paper.third_party_id = mine.third_party_id
-       AND paper.doc_date BETWEEN date_trunc('month', mine.doc_date) AND mine.doc_date
-       AND (paper.doc_date, paper.id) < (mine.doc_date, mine.id)
-     WHERE mine.id = $1 AND (${addsUp("paper")} OR paper.stage = 'rejected')`,
+    `SELECT paper.id FROM document mine JOIN document paper USING (sales_source_id)
+     WHERE mine.id = $1 AND date_trunc('month', paper.sold_until) = date_trunc('month', mine.sold_until)
+       AND (paper.sold_until, paper.created_at, paper.id) < (mine.sold_until, mine.created_at, mine.id)
+       -- Its copy has left out nothing.
+       AND (counts(paper) OR ${answerSql("paper", "invoices_counted")} = 'reject')`,
     [id],
   );
   const leftOut = (

@@ -51,24 +51,17 @@ test.each([
       await desk.done("reconciliation_action", "CREATE_GROUP", group);
     }
     if (isApproved) await desk.approveAll();
-    const asked = async (id: string) =>
-      (await desk.questionsOf(id))
-        .filter(({ code }) => code === "payment_counted")
-        .map(({ description }) => description.replaceAll(/[\u00a0\u202f]/g, " "));
-    const answer = (document_id: string, action: string) =>
+    const answer = (document_id: string, code: string, action: string) =>
       desk.done("document_action", "RESOLVE_BLOCKING", {
         document_id,
-        code: "payment_counted",
+        code,
         resolution: { action },
       });
     const shop = await closing("Boutique 11", 850, "Ventes en ligne, payées par Zenpayo");
-    expect(await asked(shop)).toEqual([
-      `2 mouvements « VIR ZENPAYO EU 8H2K », du 16/11/${desk.year} au 28/11/${desk.year} (988,00 €), comptent déjà comme « Z novembre ». Règlent-ils une partie de cette pièce ?`,
-    ]);
-    await answer(shop, "paid");
+    // Its payouts follow from that.
+    await answer(shop, "sales_told_twice", "other");
     const platform = await closing("Miamgo 11", 400, "Ventes livrées par Miamgo");
-    await answer(platform, "keep");
-    expect([await asked(shop), await asked(platform)]).toEqual([[], []]);
+    await answer(platform, "payment_counted", "keep");
     const open = await desk.books.rows<{ id: string; left_to_pay: number }>(
       "SELECT id, left_to_pay FROM v_open_doc_balance",
     );

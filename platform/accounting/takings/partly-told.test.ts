@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
 import { lessSentBack } from "./partly-told";
-import type { CountingPiece } from "./sale-part";
 
-const part = (euros: number) => {
-  const piece = { id: `${euros}` } as CountingPiece;
-  return { piece, amount: toCents(euros) };
-};
+const debit = (euros: number) => ({
+  id: `${euros}`,
+  name: "Z",
+  is_approved: false,
+  part: toCents(euros),
+});
 
 test.each<[collected: number, debited: readonly number[], counted: readonly number[] | undefined]>([
   [5655, [5850], [5655]],
@@ -18,7 +19,7 @@ test.each<[collected: number, debited: readonly number[], counted: readonly numb
 ])("of %d € that were collected, closings count %j", (collected, debited, counted) => {
   const found = lessSentBack(
     toCents(collected),
-    debited.map((euros) => part(euros)),
+    debited.map((euros) => debit(euros)),
   );
-  expect(found?.map(({ amount }) => amount)).toEqual(counted?.map(toCents));
+  expect(found?.map(({ part }) => part)).toEqual(counted?.map(toCents));
 });

@@ -1,6 +1,6 @@
 import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, subtract } from "../records/money";
-import type { SalePart } from "./sale-part";
+import type { HoldingPiece } from "./told-twice";
 
 /** Of debits, at most so much is sent back: a small club has few, and each weighs more. */
 const mostSentBack = 0.2;
@@ -14,18 +14,18 @@ export const isLikelySentBack = (sentBack: Cents, collected: Cents) =>
  */
 export function lessSentBack(
   collected: Cents,
-  debited: readonly SalePart[],
-): readonly SalePart[] | undefined {
-  const all = add(...debited.map(({ amount }) => amount));
+  debited: readonly HoldingPiece[],
+): readonly HoldingPiece[] | undefined {
+  const all = add(...debited.map(({ part }) => part));
   const sentBack = subtract(all, collected);
   if (!isLikelySentBack(sentBack, collected)) return undefined;
   let left = sentBack;
   return debited
-    .toSorted((one, other) => other.amount - one.amount)
-    .map((part) => {
-      const taken = Math.min(left, part.amount) as Cents;
+    .toSorted((one, other) => other.part - one.part)
+    .map((one) => {
+      const taken = Math.min(left, one.part) as Cents;
       left = subtract(left, taken);
-      return { ...part, amount: subtract(part.amount, taken), sentBack: taken };
+      return { ...one, part: subtract(one.part, taken), sentBack: taken };
     });
 }
 

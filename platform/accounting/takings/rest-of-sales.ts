@@ -3,11 +3,13 @@ import { asStored, type Reader, type Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { forget, piecesIn, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
+import { dataWithout } from "../pieces/data";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
 import { loadPieces } from "../pieces/load";
+import { readFacts } from "../pieces/read-facts";
 import { groupBy } from "../records/group";
-import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
+import { add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { isEnded } from "../records/stages";
 
 /** What a statement says without the sales that invoices of these customers count; nothing once none does. */
@@ -25,13 +27,20 @@ async function restOf(tx: Reader, read: InvoiceFacts, ids: readonly string[]) {
 const invoicesOf = ({ answers }: Piece) =>
   answers.partly_told?.answer === "invoiced" ? piecesIn(answers.partly_told) : [];
 
-/** What members' banks sent back is no sale, though a till's closing had counted it. */
-export async function takeOffSentBack(tx: Transaction, { id, facts, read }: Piece, sum: Cents) {
-  if (facts.kind !== "invoice") return;
-  const data = lessSales(facts, [{ amount: sum }]);
+/** What members' banks sent back is no sale, though a till's closing had counted it: all that was, each time. */
+export async function takeOffSentBack(tx: Transaction, piece: Piece, sum: Cents) {
+  const { id, nature, read } = piece;
+  const own = readFacts(nature, await dataWithout(tx, piece, "partly_told"));
+  if (own.kind !== "invoice") return;
+  const data = lessSales(own, [{ amount: sum }]);
   const about = subjectOf("partly_told", read);
   await remember(tx, id, "partly_told", { answer: "sent_back", about, data });
 }
+
+export const alreadySentBack = ({ answers, read, facts }: Piece): Cents =>
+  answers.partly_told?.answer === "sent_back" && read.kind === "invoice" && facts.kind === "invoice"
+    ? subtract(read.total ?? noCents, facts.total ?? noCents)
+    : noCents;
 
 async function changedRest(tx: Reader, piece: Piece): Promise<Data | "whole" | undefined> {
   const ids = invoicesOf(piece);
@@ -61,7 +70,7 @@ export async function changedRestQuestions(tx: Reader, piece: Piece): Promise<Ra
   const sum = formatAmount(left ?? noCents);
   return [
     raise(
-      "payment_counted",
+      "part_changed",
       `Des factures qui comptaient une partie de ces ventes ont changé\u00a0: il en reste ${sum} à compter ici. Comptabiliser cette pièce à nouveau\u00a0?`,
       {
         about: [...invoicesOf(piece), String(left)],

@@ -39,7 +39,7 @@ test.each<[string, "sent_back" | "keep", readonly PlayedMonth[], vat: number, ti
   ["was ordered on a platform", "sent_back", [{ papers: [...closings(), orders], moved }], 240, 0],
 ])("what is left of a month's closings %s", async (_, told, months, vat, times) => {
   const played = await playMonths(desk, months, {
-    answer: ({ code }) => ({ payment_counted: "same", debits_sent_back: told })[code as string],
+    answer: ({ code }) => ({ sales_told_twice: "same", debits_sent_back: told })[code as string],
   });
   const asked = played.asked.filter((one) => one.startsWith("Il manque"));
   expect({ vat: played.vat, times: asked.length }).toEqual({ vat: [vat], times });

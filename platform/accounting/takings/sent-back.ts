@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
+import { type RowChange, rowOf } from "../core/recorded";
 import type { TiesOf } from "../core/ties";
-import { answerSql } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { isNamedBy } from "../records/bank-texts";
 import { groupBy } from "../records/group";
@@ -8,9 +8,7 @@ import { add, type Cents, subtract, toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, type ToldMeans } from "../records/takings";
 import { forPayer } from "../records/till-reports";
-import { monthOf } from "./card-statements";
 import { isLikelySentBack } from "./partly-told";
-import { isAnswered } from "./same-sales";
 
 /** What nobody paid of a month's closings that count members' debits too. */
 export interface SentBack {
@@ -32,13 +30,17 @@ interface Closing {
 
 /** In SQL: a collector's statement that was left out, as a till's closings count its debits. Few companies have one. */
 const isOfCountedDebits = (statement: string) =>
-  `${statement}.third_party_id = ANY (ARRAY(SELECT id FROM third_party WHERE metadata ? 'in_till'))
-   AND ${statement}.nature = 'FACTURE_CLIENT' AND NOT counts(${statement})
-   AND ${answerSql(statement, "payment_counted")} = 'reject'
-   AND closing_says(${statement}) ~ '\\ypr[eé]l[eè]vements?\\y'`;
+  `${statement}.sales_source_id = ANY (ARRAY(SELECT id FROM sales_source WHERE kind = 'debits'))
+   AND NOT counts(${statement}) AND ${holdersOf(statement)} IS NOT NULL`;
+
+/** In SQL: the closings that were said to count its sales; former versions asked by another code. */
+const holdersOf = (statement: string) =>
+  `coalesce(${statement}.metadata #> '{answers,sales_told_twice,about}', ${statement}.metadata #> '{answers,payment_counted,about}')`;
 
 const isOfMonth = (closing: string, statement: string) =>
   `date_trunc('month', ${closing}.doc_date) = ${monthOf(statement)}`;
+
+const monthOf = (statement: string) => `date_trunc('month', ${statement}.sold_until)::date`;
 
 /** In SQL: the day up to which the bank's last statement tells. */
 const lastTold = `
@@ -113,17 +115,20 @@ function sentBackOf(closings: readonly Closing[]): SentBack | undefined {
 const closingsBeside = `
   JOIN document statement ON statement.doc_date BETWEEN changed.month AND changed.month + 100
     AND ${isOfCountedDebits("statement")}
-  CROSS JOIN LATERAL jsonb_array_elements_text(statement.metadata #> '{answers,payment_counted,about}') AS counting
+  CROSS JOIN LATERAL jsonb_array_elements_text(${holdersOf("statement")}) AS counting
   JOIN document told ON told.id = counting
   JOIN document ON document.third_party_id = told.third_party_id AND document.nature = told.nature
     AND ${isOfMonth("document", "statement")}`;
+
+const isToldTwice = (change: RowChange) =>
+  "sales_told_twice" in Object(Object(Object(rowOf(change).metadata).answers));
 
 /** Whichever comes last: a closing, the collector's statement, or what the bank shows. */
 export const sentBackTies: TiesOf = (changed) => [
   [
     [
       ...changed.telling("document", "amount", "doc_date", "stage", "third_party_id").ids,
-      ...changed.telling("document", "metadata").where(isAnswered).ids,
+      ...changed.telling("document", "metadata").where(isToldTwice).ids,
     ],
     `SELECT document.id FROM (
        SELECT DISTINCT date_trunc('month', doc_date - 35)::date AS month FROM document

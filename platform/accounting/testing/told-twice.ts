@@ -12,9 +12,12 @@ export interface Twice {
   readonly explain?: Explain;
 }
 
+/** Two things that aren't one. */
+const apart = ["keep", "other"];
+
 /** Whether it asks if two are one. */
 const isDoubt = ({ resolution_schema }: Blocking) =>
-  resolution_schema?.choices?.some(({ value }) => value === "keep" || value === "none") ?? false;
+  resolution_schema?.choices?.some(({ value }) => [...apart, "none"].includes(value)) ?? false;
 
 const isOpen = ({ code }: Blocking) => code !== "accounting_validation_pending";
 
@@ -68,7 +71,7 @@ export async function openTwiceTold() {
       asked.add(keyOf(found));
       if (isDoubt(question)) {
         const choice = resolution_schema?.choices?.find(
-          ({ value }) => (value === "keep") === (code === kept),
+          ({ value }) => apart.includes(value) === (code === kept),
         );
         // A payout asks where it comes from, before anything else counts it.
         const [action, answer] = choice

@@ -15,7 +15,7 @@ export async function restoreRows(
   await tx.run(`SET CONSTRAINTS ${references} DEFERRED`);
   await restoreEach(
     tx,
-    changes.filter((change) => !bringsParty(change)),
+    changes.filter((change) => !bringsParty(change) && !bringsSource(change)),
   );
   await joinParties(tx, changes);
   await tx.run(`SET CONSTRAINTS ${references} IMMEDIATE`);
@@ -24,6 +24,10 @@ export async function restoreRows(
 
 const bringsParty = ({ table_name, before }: RecordedChange) =>
   table_name === "third_party" && !before;
+
+/** Papers that came since may name the same till: who has none left does no harm. */
+const bringsSource = ({ table_name, before }: RecordedChange) =>
+  table_name === "sales_source" && !before;
 
 interface ReturnedParty extends PartyRecord {
   readonly id: string;

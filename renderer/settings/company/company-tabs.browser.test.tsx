@@ -245,30 +245,35 @@ test("rules are made and changed for one company, and a refused choice goes back
 test("which invoices a till counts too is changed only once it is said since when", async () => {
   const { books } = await openCompanyTab("company", {
     newBooks: (): { told: readonly Fields[]; given: Fields[] } => ({
-      told: [{ which: "none" }],
+      told: [{ about: "invoices", answer: "none" }],
       given: [],
     }),
     answer(of, _, { sql, params }) {
-      const { counts_invoices } = Object(Object(params).patch);
-      if (counts_invoices) {
-        of.given.push(counts_invoices);
-        of.told = counts_invoices.since ? [...of.told, counts_invoices] : [counts_invoices];
+      const { answer } = Object(Object(params).patch);
+      if (answer) {
+        of.given.push(answer);
+        of.told = answer.since ? [...of.told, answer] : [answer];
       }
-      if (/counts_invoices/.test(String(sql))) {
-        return { rows: [{ id: "tp_1", name: "Clients du bar", told: of.told, in_till: [] }] };
+      if (/FROM sales_source/.test(String(sql))) {
+        const source = { id: "src_1", kind: "till", name: "Caisse du bar", paper: "Z 12" };
+        return { rows: [{ ...source, answers: of.told }] };
       }
       return { rows: /FROM company LIMIT/.test(String(sql)) ? [{ name: "Atelier" }] : [] };
     },
   });
-  await choose("Clients du bar", "Toutes");
+  await choose("Caisse du bar", "Toutes");
   await button("Depuis toujours").click();
-  await expect.poll(() => books[bakery]?.given).toEqual([{ which: "all" }]);
+  await expect.poll(() => books[bakery]?.given).toEqual([{ about: "invoices", answer: "all" }]);
   await expect.element(button("Depuis toujours")).not.toBeInTheDocument();
 
-  await choose("Clients du bar", "Celles payées sur place ou par carte");
+  await choose("Caisse du bar", "Celles payées sur place ou par carte");
   await textbox("Depuis quand\u00a0?").fill("01/05/2026");
   await userEvent.tab();
   await button("Enregistrer").click();
   await expect.element(text("Depuis le 01/05/2026. Avant\u00a0: toutes.")).toBeVisible();
-  expect(books[bakery]?.given[1]).toEqual({ which: "paid", since: "2026-05-01" });
+  expect(books[bakery]?.given[1]).toEqual({
+    about: "invoices",
+    answer: "paid",
+    since: "2026-05-01",
+  });
 });

@@ -1,6 +1,6 @@
 import { createMemo, createSignal, Index, Show } from "solid-js";
 import { type Day, formatDay } from "../../../../platform/accounting/records/days";
-import { invoicesCounted } from "../../../../platform/accounting/records/sales-sources";
+import type { SourceAnswer } from "../../../../platform/accounting/records/sales-sources";
 import { remarksOf } from "../../../data/calls/answers";
 import { createTask } from "../../../forms/task";
 import { tellChange } from "../../../forms/tell-change";
@@ -12,80 +12,45 @@ import { TolvoDateInput } from "../../../tables/date-field/date-input";
 import { SettingsSection } from "../../blocks/blocks";
 import type { CompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
-import { answersOf } from "./source-answers";
-
-const invoiceLabels = {
-  all: "Toutes",
-  paid: "Celles payées sur place ou par carte",
-  none: "Aucune",
-} as const;
-const invoiceOptions = invoicesCounted.map((value) => ({ value, label: invoiceLabels[value] }));
-
-const inTillOptions = [
-  { value: "same", label: "Aussi dans la caisse" },
-  { value: "keep", label: "D’autres ventes" },
-] as const;
+import { toldOfSources } from "./source-answers";
 
 /** What the owner was asked once of his till, card service or shop on the net: all its papers follow it. */
 export function SalesSources(props: { books: CompanyBooks }) {
   const reading = createCompanyRead(props.books, "sales-sources");
-  const rows = () => reading.value() ?? [];
-  const sources = createMemo(() => rows().flatMap((row) => answersOf(row, row.told)));
-  const services = createMemo(() => rows().flatMap((row) => answersOf(row, row.in_till)));
-  const save = (id: string, patch: object) =>
+  const told = createMemo(() => toldOfSources(reading.value() ?? []));
+  const save = (id: string, answer: SourceAnswer) =>
     tellChange(props.books(), ({ mcpCall }) =>
-      mcpCall("entity_action", { action: "PATCH", entity: "third_party", params: { id, patch } }),
+      mcpCall("entity_action", {
+        action: "PATCH",
+        entity: "sales_source",
+        params: { id, patch: { answer } },
+      }),
     );
   return (
-    <>
-      <Show when={sources().length > 0}>
-        <SettingsSection
-          title="Caisse et encaissements"
-          description={
-            "Lesquelles de vos factures sont aussi dans leurs totaux\u00a0: elles ne comptent qu’une fois."
-          }
-        >
-          <Index each={sources()}>
-            {(source) => (
-              <AnswerRow
-                title={joined(source().name, source().last.says)}
-                options={invoiceOptions}
-                current={source().last.which}
-                since={source().last.since}
-                former={source().former?.which}
-                onSave={(which, since) => {
-                  const { id, last } = source();
-                  return save(id, { counts_invoices: { which, says: last.says, since } });
-                }}
-              />
-            )}
-          </Index>
-        </SettingsSection>
-      </Show>
-      <Show when={services().length > 0}>
-        <SettingsSection
-          title="Relevés de ventes"
-          description={"Si votre caisse a déjà leurs ventes, elles ne comptent qu’une fois."}
-        >
-          <Index each={services()}>
-            {(service) => (
-              <AnswerRow
-                title={service().name}
-                description={service().last.paper}
-                options={inTillOptions}
-                current={service().last.answer}
-                since={service().last.since}
-                former={service().former?.answer}
-                onSave={(answer, since) => {
-                  const { id, last } = service();
-                  return save(id, { in_till: { answer, says: last.says, since } });
-                }}
-              />
-            )}
-          </Index>
-        </SettingsSection>
-      </Show>
-    </>
+    <Show when={told().length > 0}>
+      <SettingsSection
+        title="Caisse et encaissements"
+        description={
+          "Ce que comptent aussi leurs totaux\u00a0: ces ventes ne comptent qu’une fois."
+        }
+      >
+        <Index each={told()}>
+          {(one) => (
+            <AnswerRow
+              title={one().title}
+              description={one().description}
+              options={one().options}
+              current={one().last.answer}
+              since={one().last.since}
+              former={one().former?.answer}
+              onSave={(answer, since) =>
+                save(one().source, { about: one().last.about, answer, since })
+              }
+            />
+          )}
+        </Index>
+      </SettingsSection>
+    </Show>
   );
 }
 

@@ -1,27 +1,60 @@
-import type { Day } from "../../../../platform/accounting/records/days";
+import {
+  depositsCounted,
+  invoicesCounted,
+  type SourceAnswer,
+  salesShared,
+  sourceKinds,
+} from "../../../../platform/accounting/records/sales-sources";
+import type { SalesSourceRow } from "../../company-sql";
 
-interface Told {
-  /** Several sources may share "Clients de passage": each has answers of its own. */
-  readonly says?: string | undefined;
-  readonly since?: Day | undefined;
-}
+const labels: Readonly<Record<SourceAnswer["answer"], string>> = {
+  all: "Toutes",
+  paid: "Celles payées sur place ou par carte",
+  none: "Aucune",
+  counted: "Comptés le jour de leur paiement",
+  apart: "Comptés à part",
+  same: "Les mêmes ventes",
+  other: "D’autres ventes",
+};
 
-export interface SourceAnswers<One extends Told> {
-  readonly id: string;
-  readonly name: string;
-  readonly last: One;
+const optionsOf = (values: readonly SourceAnswer["answer"][]) =>
+  values.map((value) => ({ value, label: labels[value] }));
+
+/** What was said of a source about one thing. */
+export interface ToldOfSource {
+  readonly source: string;
+  readonly title: string;
+  readonly description: string;
+  readonly options: ReturnType<typeof optionsOf>;
+  readonly last: SourceAnswer;
   /** What held before the day of the last one. */
-  readonly former: One | undefined;
+  readonly former: SourceAnswer | undefined;
 }
 
-export const answersOf = <One extends Told>(
-  { id, name }: { readonly id: string; readonly name: string },
-  told: readonly One[],
-): readonly SourceAnswers<One>[] =>
-  [...new Set(told.map(({ says }) => says))].flatMap((says) => {
-    const own = told
-      .filter((one) => one.says === says)
-      .toSorted((one, other) => (one.since ?? "").localeCompare(other.since ?? ""));
-    const last = own.at(-1);
-    return last ? { id, name, last, former: own.at(-2) } : [];
-  });
+const nameOf = ({ kind, name }: SalesSourceRow) => name || sourceKinds[kind];
+
+export const toldOfSources = (all: readonly SalesSourceRow[]): readonly ToldOfSource[] =>
+  all.flatMap((source) =>
+    [...new Set(source.answers.map(({ about }) => about))].flatMap((about) => {
+      const told = source.answers
+        .filter((one) => one.about === about)
+        .toSorted((one, other) => (one.since ?? "").localeCompare(other.since ?? ""));
+      const last = told.at(-1);
+      const other = all.find(({ id }) => id === about);
+      if (!last) return [];
+      const [description, values] =
+        about === "invoices"
+          ? ["Vos factures qui sont aussi dans ses totaux", invoicesCounted]
+          : about === "deposits"
+            ? ["Les acomptes payés sur place", depositsCounted]
+            : [`Comparée à «\u00a0${other ? nameOf(other) : "une autre"}\u00a0»`, salesShared];
+      return {
+        source: source.id,
+        title: nameOf(source),
+        description,
+        options: optionsOf(values),
+        last,
+        former: told.at(-2),
+      };
+    }),
+  );

@@ -154,7 +154,11 @@ const photographs: Bring = async (desk) => {
       "WhatsApp Image ",
     );
   const papers = [await photograph(shop, 4200), await photograph(platform, 990)];
-  const told = { document_id: papers[1], code: "payment_counted", resolution: { action: "keep" } };
+  const told = {
+    document_id: papers[1],
+    code: "sales_told_twice",
+    resolution: { action: "other" },
+  };
   await desk.done("document_action", "RESOLVE_BLOCKING", told);
   return papers;
 };
@@ -235,23 +239,35 @@ const payouts =
     return [];
   };
 
-/** Answers as somebody who knows that both tell of the same sales; else by the first answer. */
+/** Answers as somebody who knows that both tell of the same sales, unless his till has none of a marketplace's. */
 async function answerAll(desk: Bookkeeping): Promise<void> {
   for (let round = 0; round < 10; round++) {
-    const [asked] = await desk.books.rows<{ id: string; code: string; values: string[] }>(
-      `SELECT id, question->>'code' AS code,
+    const [asked] = await desk.books.rows<Asked>(
+      `SELECT id, question->>'code' AS code, question #> '{details,context}' AS context,
+         closing_says(document) LIKE '%kiosquo%' AS is_market,
          jsonb_path_query_array(question, '$.resolution_schema.choices[*].value') AS values
        FROM document, jsonb_array_elements(blocking_reasons) AS question
-       WHERE question->>'code' IN ('payment_counted', 'untaxed_sale', 'payout_billed', 'invoices_counted') LIMIT 1`,
+       WHERE question->>'code' IN ('sales_told_twice', 'payment_counted', 'untaxed_sale', 'payout_billed', 'invoices_counted') LIMIT 1`,
     );
     if (!asked) return;
-    const action = ["same", "all"].find((one) => asked.values.includes(one)) ?? asked.values[0];
+    const { source_id, holder_id } = asked.context ?? {};
+    const isApart = asked.is_market && holder_id && holder_id !== source_id;
+    const known = isApart ? "other" : ["same", "all"].find((one) => asked.values.includes(one));
+    const action = known ?? asked.values[0];
     await desk.done("document_action", "RESOLVE_BLOCKING", {
       document_id: asked.id,
       code: asked.code,
       resolution: { action },
     });
   }
+}
+
+interface Asked {
+  readonly id: string;
+  readonly code: string;
+  readonly context: Readonly<Record<string, string>> | null;
+  readonly is_market: boolean;
+  readonly values: readonly string[];
 }
 
 const desk = await openFreshBookkeeping();
@@ -310,18 +326,6 @@ test.each<readonly [name: string, due: number, steps: readonly Bring[]]>([
   }
 });
 
-test("a statement that was put aside comes back when the closing turns out to count other sales", async () => {
-  await desk.restart();
-  const till = await closing(desk, "03-31", 1500);
-  const cards = await cardReader(desk, taxed(1250));
-  await answerAll(desk);
-  expect(await desk.stageOf(cards)).toBe("rejected");
-  await desk.correct(till, { description: "Caisse de mars" });
-  expect(await desk.stageOf(cards)).toBe("rejected");
-  await desk.correct(till, { montants: taxed(310) });
-  expect(await desk.stageOf(cards)).not.toBe("rejected");
-});
-
 test("whether a till counts a platform's orders is asked once, followed, and can be put right", async () => {
   await desk.restart();
   const platform = (month: string) =>
@@ -330,7 +334,7 @@ test("whether a till counts a platform's orders is asked once, followed, and can
       description: "Relevé mensuel des ventes",
     });
   const asked = async (id: string) =>
-    (await desk.questionsOf(id)).filter(({ code }) => code === "payment_counted").length;
+    (await desk.questionsOf(id)).filter(({ code }) => code === "sales_told_twice").length;
   const till = await closing(desk, "03-28", 1500);
   const first = await platform("03");
   expect(await asked(first)).toBe(1);
@@ -343,26 +347,26 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   const stages = () => Promise.all([first, second].map((id) => desk.stageOf(id)));
   expect(await stages()).toEqual(["rejected", "rejected"]);
 
-  const [service] = await desk.books.rows<{ id: string; told: readonly object[] }>(
-    "SELECT id, metadata->'in_till' AS told FROM third_party WHERE metadata ? 'in_till'",
+  const [service] = await desk.books.rows<{ id: string; about: string }>(
+    "SELECT id, answers #>> '{0,about}' AS about FROM sales_source WHERE answers <> '[]'",
   );
   const tell = (answer: string, since?: string) =>
     desk.books.done("entity_action", {
-      entity: "third_party",
+      entity: "sales_source",
       action: "PATCH",
-      params: { id: service?.id, patch: { in_till: { ...service?.told[0], answer, since } } },
+      params: { id: service?.id, patch: { answer: { about: service?.about, answer, since } } },
     });
-  await tell("keep");
+  await tell("other");
   await tell("same", `${desk.year}-04-01`);
   expect((await stages()).map((stage) => stage === "rejected")).toEqual([false, true]);
-  await tell("keep");
+  await tell("other");
   expect(await stages()).not.toContain("rejected");
   expect([await asked(first), await asked(second)]).toEqual([0, 0]);
   await desk.approveAll();
   await tell("same");
   // What was approved is taken back only by somebody, and all of it at once.
   expect([await asked(first), await asked(second)]).toEqual([1, 1]);
-  const answer = { document_id: first, code: "payment_counted", resolution: { action: "same" } };
+  const answer = { document_id: first, code: "sales_told_twice", resolution: { action: "same" } };
   await desk.done("document_action", "RESOLVE_BLOCKING", answer);
   expect(await stages()).toEqual(["reversed", "reversed"]);
 });

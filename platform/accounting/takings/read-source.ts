@@ -1,0 +1,103 @@
+import type { InvoiceFacts } from "../pieces/facts";
+import { isOfPlatform, isOfService, services, signsOf } from "../records/bank-texts";
+import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from "../records/days";
+import { noCents } from "../records/money";
+import { monthNames } from "../records/months";
+import { plainWords } from "../records/names";
+import type { SourceKind } from "../records/sales-sources";
+
+/** What a paper that adds up sales tells of where it comes from. */
+export interface ReadSource {
+  readonly kind: SourceKind;
+  /** As it was read; of others its kind and its papers tell them apart. */
+  readonly name: string;
+  /** What tells it from others of its kind, in words that most of its papers share. */
+  readonly words: readonly string[];
+  readonly from: Day | undefined;
+  readonly until: Day | undefined;
+}
+
+/** Of passers-by: whose customers they are tells one till from another. */
+const ofAnybody = /^client(s|ele|e)?\b|\b(de|du|des|d|la|le|les|l|passage|divers|comptoir)\b/g;
+
+/** Each paper tells kind, name and days where it was read since the books ask for them. Words are for all others. */
+export function readSource(facts: InvoiceFacts): ReadSource {
+  const { source, receiver, number, label } = facts;
+  const printed = [receiver?.name, number, label].join(" ");
+  const text = plainWords(printed);
+  const kind = source.kind ?? kindOf(facts, text);
+  const party = plainWords(receiver?.name ?? "").replace(ofAnybody, " ");
+  const name = source.name ?? (kind === "till" ? "" : (printed.match(service)?.[0] ?? ""));
+  const words = name
+    ? plainWords(name).match(/[a-z0-9]+/g)
+    : kind === "till"
+      ? party.match(/[a-z]+/g)
+      : signsOf(text).filter((word) => !common.test(word));
+  return { kind, name, words: words ?? [], ...daysOf(facts, text) };
+}
+
+const service = new RegExp(services, "i");
+
+/** What papers of many say. */
+const common =
+  /^(par|exports?|transactions?|ligne|tpe|terminal|lecteur|boutique|web|site|details?)$/;
+
+const kinds: readonly (readonly [SourceKind, RegExp])[] = [
+  ["receipts", /\b(journal|liste) (mensuelle? )?(des )?(encaissements|recettes)\b/],
+  ["till", /\b(z\d*|caisse|cloture|recettes?)\b/],
+  ["shop", /\b((boutique|vente|commande)s? (en ligne|web)|site|e-?shop|shopify)\b/],
+  ["debits", /\bprelevements?\b/],
+];
+
+function kindOf(facts: InvoiceFacts, text: string): SourceKind {
+  const told = kinds.find(([, words]) => words.test(text));
+  if (told) return told[0];
+  // Only who counts a till knows of cash, cheques and vouchers. A reader into which they are typed is one.
+  if (tellsOtherMeans(facts)) return "till";
+  if (isOfPlatform(text)) return "platform";
+  if (/\ben ligne\b/.test(text)) return "online";
+  if (isOfService(text) || /\b(lecteur|terminal|tpe|cartes?|cb|paiements?)\b/.test(text)) {
+    return "cards";
+  }
+  return /\b(releves?|rapports?|recap\w*)\b/.test(text) ? "platform" : "till";
+}
+
+const tellsOtherMeans = ({
+  settlementChannel,
+  paidInCash = noCents,
+  paidOtherwise,
+  total = noCents,
+}: InvoiceFacts) =>
+  settlementChannel === "company_cash_530" ||
+  paidInCash > 0 ||
+  (paidOtherwise > 0 && paidOtherwise < total);
+
+/** "du 1/03 au 31/03/2026" */
+const span = /\bdu (\d{1,2})[/.](\d{1,2})(?:[/.](\d{2,4}))? au (\d{1,2})[/.](\d{1,2})\b/;
+const months = monthNames.map(plainWords);
+/** "mars 2026", "03/2026", but no day of it */
+const month = new RegExp(`\\b(${months.join("|")})\\b|(?<![\\d/])(0[1-9]|1[0-2])/20\\d\\d\\b`);
+
+/** Statements of a month are often written in the first days of the next one. */
+function daysOf({ date, source }: InvoiceFacts, text: string): Pick<ReadSource, "from" | "until"> {
+  if (!date || source.from || source.until)
+    return { from: source.from, until: source.until ?? date };
+  const year = Number(date.slice(0, 4));
+  const before = (day: number, ofMonth: number) => {
+    const found = dayOf(year, ofMonth, day);
+    return found <= addMonths(date, 1) ? found : dayOf(year - 1, ofMonth, day);
+  };
+  const [, fromDay, fromMonth, , toDay, toMonth] = span.exec(text)?.map(Number) ?? [];
+  if (fromDay && fromMonth && toDay && toMonth) {
+    return { from: before(fromDay, fromMonth), until: before(toDay, toMonth) };
+  }
+  const [, name, number] = month.exec(text) ?? [];
+  const told = name ? months.indexOf(name) + 1 : Number(number);
+  const end = told ? endOfMonth(before(1, told)) : date;
+  const isOfLast = end < date && end >= addDays(startOfMonth(date), -1);
+  const until = isOfLast ? end : date;
+  return { from: ofMonth.test(text) ? startOfMonth(until) : undefined, until };
+}
+
+/** "Rapport mensuel": it may repeat what its service told before. */
+const ofMonth = /\b(mois|mensuel(le)?s?)\b/;

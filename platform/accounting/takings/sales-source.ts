@@ -1,0 +1,89 @@
+import { json, type Transaction } from "../core/database";
+import type { Piece } from "../pieces/facts";
+import type { Day } from "../records/days";
+import { type SourceAnswer, type SourceKind, withAnswer } from "../records/sales-sources";
+import { isOfTill } from "../records/settling";
+import { type ReadSource, readSource } from "./read-source";
+
+interface KnownSource {
+  readonly id: string;
+  readonly kind: SourceKind;
+  readonly known_as: readonly string[];
+}
+
+/** Two that share a bank or a word are two: a terminal, and the shop on the net. */
+function isSame({ kind, known_as }: KnownSource, read: ReadSource): boolean {
+  if (kind !== read.kind) return false;
+  return known_as.some((known) => {
+    const words = known.split(" ").filter(Boolean);
+    const shared = words.filter((word) => read.words.includes(word)).length;
+    return (
+      2 * shared > Math.max(words.length, read.words.length) ||
+      words.length + read.words.length === 0
+    );
+  });
+}
+
+interface Named {
+  readonly id: string;
+  readonly source: string | null;
+  readonly from: Day | null;
+  readonly until: Day | null;
+}
+
+/** Papers that add up sales name what they come from, and the days that they tell of. */
+export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Promise<void> {
+  const known = await tx.all<KnownSource>(
+    "SELECT id, kind, known_as FROM sales_source ORDER BY created_at, id",
+  );
+  const named: Named[] = [];
+  for (const { id, facts, nature } of pieces) {
+    const isPaper =
+      nature === "FACTURE_CLIENT" && facts.kind === "invoice" && isOfTill(facts.receiver?.name);
+    if (!isPaper) {
+      named.push({ id, source: null, from: null, until: null });
+      continue;
+    }
+    const read = readSource(facts);
+    const found = known.find((one) => isSame(one, read)) ?? (await createSource(tx, read));
+    if (!known.includes(found)) known.push(found);
+    named.push({ id, source: found.id, from: read.from ?? null, until: read.until ?? null });
+  }
+  await tx.run(
+    `UPDATE document SET sales_source_id = source, sold_from = named."from", sold_until = named.until
+     FROM jsonb_to_recordset($1) AS named (id text, source text, "from" date, until date)
+     WHERE document.id = named.id AND (sales_source_id, sold_from, sold_until) IS DISTINCT FROM (source, named."from", named.until)
+       -- What Tolvo wrote itself to a passer-by is an invoice.
+       AND (source IS NULL OR NOT document.metadata ? 'sequence')`,
+    [json(named)],
+  );
+}
+
+async function createSource(tx: Transaction, read: ReadSource): Promise<KnownSource> {
+  const { kind, name, words } = read;
+  const known_as = [words.join(" ")];
+  return { id: await tx.insert("sales_source", { kind, name, known_as }), kind, known_as };
+}
+
+/** Keeps what its owner said of a till, a service or a shop: all later papers follow it. */
+export async function tellSource(tx: Transaction, id: string, answer: SourceAnswer): Promise<void> {
+  const stored = await tx.first<{ readonly answers: readonly SourceAnswer[] }>(
+    "SELECT answers FROM sales_source WHERE id = $1",
+    [id],
+  );
+  if (!stored) return;
+  await tx.update("sales_source", id, { answers: json(withAnswer(stored.answers, answer)) });
+}
+
+/** Two that are one: its papers, its names and what was said of it go to the other one. */
+export async function joinSources(tx: Transaction, id: string, to: string): Promise<void> {
+  if (id === to || !(await tx.first("SELECT FROM sales_source WHERE id = $1", [to]))) return;
+  await tx.run("UPDATE document SET sales_source_id = $2 WHERE sales_source_id = $1", [id, to]);
+  await tx.run(
+    `UPDATE sales_source SET known_as = sales_source.known_as || gone.known_as,
+       answers = CASE sales_source.answers WHEN '[]' THEN gone.answers ELSE sales_source.answers END
+     FROM sales_source gone WHERE gone.id = $1 AND sales_source.id = $2`,
+    [id, to],
+  );
+  await tx.run("DELETE FROM sales_source WHERE id = $1", [id]);
+}

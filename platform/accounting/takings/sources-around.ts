@@ -1,0 +1,115 @@
+import type { Reader } from "../core/database";
+import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { isNamedBy, saysPaidByCard } from "../records/bank-texts";
+import { addDays, type Day, endOfMonth, startOfMonth } from "../records/days";
+import type { DepositsCounted, InvoicesCounted, SourceKind } from "../records/sales-sources";
+
+/** What adds up sales: its paper of some days. */
+export interface Takings {
+  readonly id: string;
+  readonly name: string;
+  readonly date: Day;
+  readonly since: Day;
+  readonly until: Day;
+  readonly amount: number;
+  readonly is_approved: boolean;
+}
+
+/** A till, a card service or a shop on the net, as an invoice sees it. */
+export interface Source {
+  readonly id: string;
+  readonly kind: SourceKind;
+  readonly name: string;
+  /** What its papers call it. */
+  readonly says: string;
+  /** What its owner said for the day of the invoice. */
+  readonly which: InvoicesCounted | null;
+  readonly deposits: DepositsCounted | null;
+  readonly papers: readonly Takings[];
+}
+
+/** In SQL: a paper that adds up sales, and counts them. */
+export const addsUp = (paper: string) =>
+  `${paper}.sales_source_id IS NOT NULL AND counts(${paper})`;
+
+const isNamed = (piece: string) => `EXISTS (
+  SELECT FROM third_party WHERE id = ${piece}.third_party_id AND NOT is_of_till(name))`;
+
+/** In SQL: it was sold to a customer who has a name. */
+export const isBilled = (piece: string) =>
+  `${piece}.nature = 'FACTURE_CLIENT' AND ${isNamed(piece)}`;
+
+/** The same, or it was given back. */
+export const isBilledOrCredited = (piece: string) =>
+  `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${isNamed(piece)}`;
+
+/** The same, or it was paid ahead. */
+export const isTold = (piece: string) =>
+  `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT', 'ACOMPTE_CLIENT') AND ${isNamed(piece)}`;
+
+export const isAround = (paper: string, invoice: string) =>
+  `${paper}.doc_date BETWEEN ${invoice}.doc_date - 62 AND ${invoice}.doc_date + 45`;
+
+/** In SQL: what is known of one without its owner's word. */
+export const sourceColumns =
+  "source.kind, source.name, concat_ws(' ', source.name, array_to_string(source.known_as, ' ')) AS says";
+
+export const sourcesAround = (tx: Reader, invoice: string) =>
+  tx.all<Source>(
+    `SELECT source.id, ${sourceColumns},
+       source_says(source, 'invoices', mine.doc_date) AS which,
+       source_says(source, 'deposits', mine.doc_date) AS deposits,
+       jsonb_agg(jsonb_build_object('id', paper.id, 'amount', paper.amount, 'date', paper.doc_date, 'since', sold_since(paper), 'until', paper.sold_until,
+         'is_approved', paper.stage = 'done', 'name', coalesce(paper.metadata->>'invoice_number', party.name))
+         ORDER BY paper.sold_until, paper.id) AS papers
+     FROM document mine JOIN document paper ON ${isAround("paper", "mine")} AND ${addsUp("paper")}
+     JOIN sales_source source ON source.id = paper.sales_source_id
+     JOIN third_party party ON party.id = paper.third_party_id
+     WHERE mine.id = $1 AND ${isTold("mine")}
+     GROUP BY mine.id, source.id
+     -- What leaves this very invoice out counts the others.
+     HAVING NOT bool_or(coalesce(paper.metadata #> '{answers,partly_told,about}' ? mine.id, false)) ORDER BY min(paper.created_at), source.id`,
+    [invoice],
+  );
+
+/** It tells of days of this month. */
+export const isOfMonth = ({ since, until }: Takings, day: Day) =>
+  since <= endOfMonth(day) && until >= startOfMonth(day);
+
+/** In SQL: the same. */
+export const tellsOfMonth = (paper: string, invoice: string) =>
+  `${paper}.sold_until >= date_trunc('month', ${invoice}.doc_date)
+   AND sold_since(${paper}) < date_trunc('month', ${invoice}.doc_date) + interval '1 month'`;
+
+/**
+ * Who closes by the week or the month has a sale in the next one, which comes first here; the last one of a month may
+ * lie some days before its end.
+ */
+export function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
+  const last = papers.filter(({ until }) => until < day && until >= addDays(day, -6)).toReversed();
+  const found = [...papers.filter(({ until }) => until >= day), ...last];
+  return found.length > 0 ? found : papers;
+}
+
+/** What a desk takes, and no card service nor platform. */
+export const isDesk = (kind: SourceKind) => kind === "till" || kind === "receipts";
+
+export const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
+/** "Séjour, réglé via Booking.com" */
+const paidThrough = /\b(pay|r[eé]gl)[eé]e?s? (via|par l.interm[eé]diaire)\b/i;
+
+/** Whether it was paid there, by what it says itself; nothing where it doesn't. */
+export function wasPaidThere(
+  { label = "", date, dueDate, settlementChannel }: InvoiceFacts,
+  { kind, says }: Pick<Source, "kind" | "says">,
+  data: Piece["data"],
+): boolean | undefined {
+  const isPlatform = kind === "platform";
+  if (isPlatform && isNamedBy(label, says)) return true;
+  if (saysPaidByCard(label)) return !isPlatform;
+  if (paidThrough.test(label)) return false;
+  const isOtherwise = settlementChannel === "company_cash_530" || otherwisePaid.test(label);
+  if (isOtherwise) return isDesk(kind);
+  if (Object(data?.facture).is_paid === true) return !isPlatform;
+  return dueDate && date && dueDate > date ? false : undefined;
+}
