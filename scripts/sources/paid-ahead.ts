@@ -8,7 +8,10 @@ export function appointments(shop: Shop): void {
   const { chance, company } = shop;
   const platform = chance.oneOf(["Planity", "Rendéo"]);
   const till = shop.till("all");
-  const booked = shop.statement("Relevé", `${platform}, relevé mensuel des paiements en ligne`);
+  const booked = shop.statement("Relevé", `${platform}, relevé mensuel des paiements en ligne`, {
+    kind: "platform",
+    service: platform,
+  });
   const [first] = company.months;
   for (const month of company.months) {
     for (const _ of shop.times(12, 18)) {

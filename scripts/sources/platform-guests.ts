@@ -12,6 +12,8 @@ export function platformGuests(house: "hotel" | "guest house") {
     const platform = chance.oneOf(["Booking.com", "Nuitalis"]);
     const till = house === "hotel" ? shop.till("all", { closes: "month" }) : undefined;
     const statement = shop.statement("Relevé", `${platform}, relevé mensuel des réservations`, {
+      kind: "platform",
+      service: platform,
       hasVat: chance.happens(50),
       isPlatform: true,
     });

@@ -1,5 +1,6 @@
 import { addDays, type Day, daysBetween, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
+import type { SourceKind } from "../../platform/accounting/records/sales-sources";
 import type { Chance } from "../company/chance";
 import { cent, Writer } from "../movements/papers";
 import type { Company } from "../movements/told";
@@ -17,10 +18,13 @@ export interface Goods {
 
 /** What adds up sales, and how its papers look. */
 export interface Teller extends Source {
+  readonly kind: SourceKind;
   readonly closes: "week" | "month";
   /** What its papers are called. */
   readonly name: string;
   readonly says: string;
+  /** Its own name, where it has one. */
+  readonly service?: string;
   readonly hasVat: boolean;
   /** It prints how customers paid. */
   readonly isTill?: true;
@@ -80,6 +84,7 @@ export class Shop {
   till(habit: Source["habit"], more: Partial<Teller> = {}): Teller {
     const { chance } = this;
     return this.opens({
+      kind: "till",
       habit,
       closes: chance.oneOf(["week", "month"]),
       name: "Z",
@@ -95,6 +100,7 @@ export class Shop {
   /** Who pays cards out tells of them by the month, mostly without VAT. */
   statement(name: string, says: string, more: Partial<Teller> = {}): Teller {
     return this.opens({
+      kind: "cards",
       habit: "paid",
       closes: "month",
       name,
@@ -190,13 +196,15 @@ export class Shop {
   }
 
   papers(): readonly TellingPaper[] {
-    const sums = this.tellers.flatMap((teller) => this.addUp(teller));
+    // Who has read them since the books ask for it says what kind of paper each one is.
+    const isKindRead = this.chance.happens(50);
+    const sums = this.tellers.flatMap((teller) => this.addUp(teller, isKindRead));
     return [...this.invoices, ...sums].toSorted((one, other) =>
       one.comes.localeCompare(other.comes),
     );
   }
 
-  private addUp(source: Teller): readonly TellingPaper[] {
+  private addUp(source: Teller, isKindRead: boolean): readonly TellingPaper[] {
     const own = this.tellings.filter(({ by }) => by === source);
     const ends = groupBy(own, ({ on }) =>
       source.closes === "week" ? endOfWeek(on) : endOfMonth(on),
@@ -216,6 +224,12 @@ export class Shop {
           numero_facture: `${source.name} ${inFrench(day)}`,
           description: `${source.says} du ${inFrench(from)} au ${inFrench(day)}`,
           settlement_channel: cash > 0 ? "company_cash_530" : "bank",
+          ...(isKindRead && {
+            sales_source: source.kind,
+            ...(source.service && { sales_source_name: source.service }),
+            sold_from: from,
+            sold_until: day,
+          }),
           ...(source.isTill && {
             ...(cash > 0 && { paid_in_cash: cash }),
             ...(cheque > 0 && { paid_by_cheque: cheque }),

@@ -30,10 +30,11 @@ export function terminals(shop: Shop): void {
       "Transactions par carte, Crédit Rivage",
       "Relevé commerçant, Crédit Rivage",
     ]),
+    { service: "Crédit Rivage" },
   );
   // The till prints both in one sum.
   const second = chance.happens(40)
-    ? shop.statement("Relevé SumUp", "Relevé mensuel, SumUp")
+    ? shop.statement("Relevé SumUp", "Relevé mensuel, SumUp", { service: "SumUp" })
     : undefined;
   for (const month of company.months) {
     sellAtTill(shop, till, month, (sale) => {
@@ -66,7 +67,9 @@ export function instalments(shop: Shop): void {
   const { chance, company } = shop;
   const till = shop.till("all");
   const service = chance.oneOf(["Quatrefois SAS", "Alma"]);
-  const list = shop.statement("Relevé", `Relevé des paiements en 3 ou 4 fois, ${service}`);
+  const list = shop.statement("Relevé", `Relevé des paiements en 3 ou 4 fois, ${service}`, {
+    service,
+  });
   const as = chance.oneOf<Way>(["card", "elsewhere"]);
   for (const month of company.months) {
     for (const _ of shop.times(4, 7)) {
@@ -106,11 +109,14 @@ export function oneBank(shop: Shop): void {
   const cards = shop.statement(
     "Relevé TPE",
     `Relevé des transactions par carte du TPE, ${service}`,
+    { service },
   );
   const online = shop.statement(
     "Export web",
     `Boutique en ligne, export des transactions, ${service}`,
     {
+      kind: "online",
+      service,
       hasVat: chance.happens(50),
     },
   );
@@ -130,9 +136,12 @@ export function oneBank(shop: Shop): void {
 export function ordersAndPayments(shop: Shop): void {
   const { chance, company } = shop;
   const report = shop.statement("Rapport", "Boutique en ligne, rapport des ventes", {
+    kind: "shop",
     hasVat: true,
   });
   const payments = shop.statement("Export", "Mollie, export des paiements", {
+    kind: "online",
+    service: "Mollie",
     hasVat: chance.happens(30),
   });
   for (const month of company.months) {
@@ -148,9 +157,16 @@ export function ordersAndPayments(shop: Shop): void {
 export function allApart(shop: Shop): void {
   const { chance, company } = shop;
   const till = shop.till("all");
-  const online = shop.statement("Export", "Boutique en ligne, export des ventes", { hasVat: true });
+  const online = shop.statement("Export", "Boutique en ligne, export des ventes", {
+    kind: "shop",
+    hasVat: true,
+  });
   const market = chance.oneOf(["Etsy", "Artisalia"]);
-  const orders = shop.statement("Relevé", `${market}, relevé des ventes`, { hasVat: true });
+  const orders = shop.statement("Relevé", `${market}, relevé des ventes`, {
+    kind: "platform",
+    service: market,
+    hasVat: true,
+  });
   for (const month of company.months) {
     sellAtTill(shop, till, month, (sale) => shop.paidByCard(sale));
     sellOnline(shop, month, [9, 14], (sale) => {
@@ -174,7 +190,7 @@ export function listOfReceipts(
   return (shop: Shop): void => {
     const { chance, company } = shop;
     const [name, says] = words;
-    const list = shop.till("all", { closes: "month", name, says });
+    const list = shop.till("all", { closes: "month", kind: "receipts", name, says });
     for (const month of company.months) {
       for (const _ of shop.times(6, 10)) {
         const day = shop.dayIn(month);

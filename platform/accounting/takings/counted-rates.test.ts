@@ -122,3 +122,28 @@ test("it takes the answered rate for all once its service no longer counts them"
   await desk.approveAll();
   expect(await vat()).toBe(40 + 65.45);
 });
+
+test("an invoice of this week asks nothing about last week's approved statement", async () => {
+  await desk.restart();
+  const week = (day: string) =>
+    takings(`Relevé ${day}`, day, 0, {
+      ...untold,
+      montants: untaxed(440),
+      description: "Relevé du lecteur de cartes",
+    });
+  const ofWeek = sale({
+    date_facture: "03-19",
+    montants: taxed(200),
+    description: "Buffet, payé par carte",
+    settlement_channel: "bank",
+  });
+  const asked: string[] = [];
+  for (const paper of [invoice, week("03-14"), ofWeek, week("03-21")]) {
+    await paper.tell(desk);
+    asked.push(...(await answerAll()));
+    await desk.approveAll();
+  }
+  expect(asked).not.toContain("part_changed");
+  // 240 of each week at 20 %, and the rest at 10 %.
+  expect(await vat()).toBe(2 * (40 + 18.18));
+});

@@ -38,6 +38,9 @@ async function countedSales(tx: Reader, paper: string): Promise<readonly Counted
     `SELECT min(invoice.id) AS id
      FROM document paper JOIN document invoice ON invoice.doc_date BETWEEN paper.doc_date - 45 AND paper.doc_date + 62
      WHERE paper.id = $1 AND invoice.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${countedIn("invoice")} = paper.id
+       -- What was sold since is likely on the next paper, once that is there.
+       AND (invoice.doc_date <= paper.sold_until OR EXISTS (
+         SELECT FROM document later WHERE later.sales_source_id = paper.sales_source_id AND later.sold_until > paper.sold_until AND counts(later)))
        AND (invoice.stage IN ('rejected', 'reversed') OR ${answerSql("invoice", "invoices_counted")} = 'deposit' AND counts(invoice))
      GROUP BY invoice.third_party_id, coalesce(invoice.metadata->>'invoice_number', invoice.id), invoice.amount`,
     [paper],
@@ -177,6 +180,13 @@ const countingOf = ({ metadata }: Row): unknown[] => {
 const tellsVat = ({ metadata }: Row) => "untaxed_sale" in Object(Object(metadata).answers);
 
 export const countedRatesTies: TiesOf = (changed) => [
+  // It may take what the paper before had until then.
+  [
+    changed.telling("document", "amount", "stage", "sales_source_id", "sold_until").ids,
+    `SELECT document.id FROM document later JOIN document USING (sales_source_id)
+     WHERE later.id = ANY ($) AND document.sold_until BETWEEN later.sold_until - 45 AND later.sold_until - 1
+       AND document.metadata->'answers' ? 'untaxed_sale' AND (${inWork} OR document.stage = 'done')`,
+  ],
   [
     changed.telling("document", "metadata", "amount", "stage").rows.flatMap(countingOf),
     `SELECT document.id FROM document WHERE id = ANY ($) AND (${inWork} OR stage = 'done')`,
