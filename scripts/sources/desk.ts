@@ -4,8 +4,9 @@ import type { Chance } from "../company/chance";
 import { cent, untaxed } from "../movements/papers";
 import type { Company } from "../movements/told";
 import { Money } from "./money";
+import type { Way } from "./told";
 import { type Payment, type Sale, sumOf } from "./told";
-import type { SourceKind, Trade, Way } from "./trades";
+import type { SourceKind, Trade } from "./trades";
 
 export const netOf = ({ amount, rate }: Pick<Sale, "amount" | "rate">) =>
   cent(amount / (1 + rate / 100));

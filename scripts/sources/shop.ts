@@ -6,8 +6,8 @@ import { cent, Writer } from "../movements/papers";
 import type { Company } from "../movements/told";
 import { linesLess, taxedAt, untaxedSum } from "./desk";
 import { Money } from "./money";
+import type { Way } from "./told";
 import { type Sale, type Source, sumOf, type TellingPaper } from "./told";
-import type { Way } from "./trades";
 
 export interface Goods {
   readonly sells: "goods" | "services";

@@ -18,15 +18,9 @@ import {
   type Story,
   sumOf,
   type TellingPaper,
-} from "./told";
-import {
-  type Customers,
-  isPaidThere,
-  type SourceKind,
-  type Trade,
-  trades,
   type Way,
-} from "./trades";
+} from "./told";
+import { type Customers, isPaidThere, type SourceKind, type Trade, trades } from "./trades";
 
 /** What may come otherwise than usual. */
 type Special =

@@ -1,10 +1,16 @@
 import type { Day } from "../../platform/accounting/records/days";
 import { cent } from "../movements/papers";
 import type { Company, Paper } from "../movements/told";
-import type { Way } from "./trades";
 
 export const sumOf = (all: readonly { readonly amount: number }[]) =>
   cent(all.reduce((sum, { amount }) => sum + amount, 0));
+
+/**
+ * How a customer pays. `insured`: a part by card, the rest by his insurer weeks later. `elsewhere`: as no paper of a till
+ * prints it in a sum of its own.
+ */
+export type Way =
+  "card" | "other terminal" | "cash" | "cheque" | "transfer" | "insured" | "elsewhere";
 
 /** Which of the invoices that its owner writes a source counts too. */
 export type Habit = "all" | "paid" | "none";

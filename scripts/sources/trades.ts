@@ -1,11 +1,4 @@
-import type { Habit } from "./told";
-
-/**
- * How a customer pays. `insured`: a part by card, the rest by his insurer weeks later. `elsewhere`: as no paper of a till
- * prints it in a sum of its own.
- */
-export type Way =
-  "card" | "other terminal" | "cash" | "cheque" | "transfer" | "insured" | "elsewhere";
+import type { Habit, Way } from "./told";
 
 /** Paid where it was sold: what of it a source can count at all depends on whether it takes cash. */
 export const isPaidThere = (way: Way) => way === "card" || way === "cash" || way === "cheque";

@@ -1,8 +1,7 @@
 import { addDays, type Day, endOfMonth } from "../../platform/accounting/records/days";
 import { firms, people } from "./parties";
 import type { Shop, Teller } from "./shop";
-import type { Sale } from "./told";
-import type { Way } from "./trades";
+import type { Sale, Way } from "./told";
 
 /** What a shop's customers pay by card and in cash; some want an invoice of it. */
 function sellAtTill(shop: Shop, till: Teller, month: Day, paidByCard: (sale: Sale) => void) {

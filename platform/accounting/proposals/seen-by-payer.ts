@@ -3,8 +3,8 @@ import { type Cents, subtract, toCents, toEuros, total } from "../records/money"
 import { isOfTill } from "../records/settling";
 import { meansBy, type Payer } from "../records/takings";
 import { forPayer } from "../records/till-reports";
-import { owedByPayer } from "./counted-invoices";
 import type { Known, Movement, PayablePiece } from "./known";
+import { owedByPayer } from "./owed-by-payer";
 import { withTakenBack } from "./taken-back";
 
 /** An issuer of vouchers that no list has is known by his bills: what he pays out, the bank doesn't say. */

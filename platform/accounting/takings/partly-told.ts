@@ -1,6 +1,16 @@
 import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, subtract } from "../records/money";
-import type { HoldingPiece } from "./told-twice";
+
+/** What counts sales that another paper tells once more. */
+export interface HoldingPiece {
+  readonly id: string;
+  readonly name: string;
+  /** What the paper's sales are of it, where it tells them apart. */
+  readonly part: Cents;
+  /** What it tells besides, though members' banks sent it back, where that isn't off yet. */
+  readonly sentBack?: Cents;
+  readonly is_approved: boolean;
+}
 
 /** Of debits, at most so much is sent back: a small club has few, and each weighs more. */
 const mostSentBack = 0.2;

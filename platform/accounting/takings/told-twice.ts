@@ -4,7 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
 import { add, type Cents, toCents } from "../records/money";
 import type { SalesShared, SourceKind } from "../records/sales-sources";
-import { lessSentBack } from "./partly-told";
+import { type HoldingPiece, lessSentBack } from "./partly-told";
 
 /** Another one whose papers tell of the same days: its owner says once whether these are the same sales. */
 export interface ToldTwice {
@@ -14,16 +14,6 @@ export interface ToldTwice {
   readonly pieces: readonly HoldingPiece[];
   /** What the holder tells for these days comes near to what this paper does. */
   readonly isLikely: boolean;
-}
-
-export interface HoldingPiece {
-  readonly id: string;
-  readonly name: string;
-  /** What the paper's sales are of it, where it tells them apart. */
-  readonly part: Cents;
-  /** What it tells besides, though members' banks sent it back, where that isn't off yet. */
-  readonly sentBack?: Cents;
-  readonly is_approved: boolean;
 }
 
 /**

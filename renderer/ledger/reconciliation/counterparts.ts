@@ -1,7 +1,4 @@
-import {
-  countedApart,
-  namedInvoices,
-} from "../../../platform/accounting/proposals/counted-invoices";
+import { countedApart } from "../../../platform/accounting/proposals/counted-invoices";
 import {
   fitsSide,
   isInsured,
@@ -11,6 +8,7 @@ import {
   type PayablePiece,
   pieceName,
 } from "../../../platform/accounting/proposals/known";
+import { namedInvoices } from "../../../platform/accounting/proposals/owed-by-payer";
 import { partOf } from "../../../platform/accounting/proposals/proposal";
 import { returnedPayments } from "../../../platform/accounting/proposals/returned-payments";
 import { otherSidesOf } from "../../../platform/accounting/proposals/transfers";
