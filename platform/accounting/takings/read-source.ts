@@ -28,19 +28,17 @@ export function readSource(facts: InvoiceFacts): ReadSource {
   const kind = source.kind ?? kindOf(facts, text);
   const party = plainWords(receiver?.name ?? "").replace(ofAnybody, " ");
   const name = source.name ?? (kind === "till" ? "" : (printed.match(service)?.[0] ?? ""));
-  const words = name
-    ? plainWords(name).match(/[a-z0-9]+/g)
-    : kind === "till"
-      ? party.match(/[a-z]+/g)
-      : signsOf(text).filter((word) => !common.test(word));
-  return { kind, name, words: words ?? [], ...daysOf(facts, text) };
+  const telling = name ? plainWords(name) : kind === "till" ? party : signsOf(text).join(" ");
+  const words = (telling.match(/[a-z0-9]+/g) ?? []).filter((word) => !common.test(word));
+  return { kind, name, words, ...daysOf(facts, text) };
 }
 
-const service = new RegExp(services, "i");
+/** "Relevé de paiements" names nobody. */
+const service = new RegExp(`(?!\\b(payouts?|payments?|paiements)\\b)${services.source}`, "i");
 
-/** What papers of many say. */
+/** What papers and names of many say. */
 const common =
-  /^(par|exports?|transactions?|ligne|tpe|terminal|lecteur|boutique|web|site|details?)$/;
+  /^(par|du|des?|la|exports?|transactions?|ligne|tpe|terminal|lecteur|caisse|cartes?|cb|prelevements?|boutique|web|site|details?)$/;
 
 const kinds: readonly (readonly [SourceKind, RegExp])[] = [
   ["receipts", /\b(journal|liste) (mensuelle? )?(des )?(encaissements|recettes)\b/],
@@ -55,7 +53,7 @@ function kindOf(facts: InvoiceFacts, text: string): SourceKind {
   // Only who counts a till knows of cash, cheques and vouchers. A reader into which they are typed is one.
   if (tellsOtherMeans(facts)) return "till";
   if (isOfPlatform(text)) return "platform";
-  if (/\ben ligne\b/.test(text)) return "online";
+  if (/\b(en ligne|exports?|web|stripe|mollie|payplug|paypal|adyen)\b/.test(text)) return "online";
   if (isOfService(text) || /\b(lecteur|terminal|tpe|cartes?|cb|paiements?)\b/.test(text)) {
     return "cards";
   }
