@@ -28,13 +28,16 @@ const told: Readonly<Record<string, string>> = {
   advance_to_deduct: "deduct",
 };
 
-async function answerAll(more: Readonly<Record<string, string>> = {}): Promise<readonly string[]> {
+async function answerAll(
+  more: Readonly<Record<string, string>> = {},
+  codes = Object.keys(told),
+): Promise<readonly string[]> {
   const asked: string[] = [];
   for (;;) {
     const [one] = await desk.books.rows<{ id: string; code: string }>(
       `SELECT id, question->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS question
        WHERE question->>'code' = ANY ($1) ORDER BY created_at LIMIT 1`,
-      [Object.keys(told)],
+      [codes],
     );
     if (!one) return asked;
     asked.push(one.code);
@@ -111,6 +114,27 @@ test.each([
   await desk.approveAll();
   // 600 at 20 %, and 120 at 10 %; the deposit isn't paid yet.
   expect(await vat()).toBe(100 + 10.91);
+});
+
+test.each([
+  ["of its VAT", ["untaxed_sale"]],
+  ["who counts its invoices", ["invoices_counted"]],
+])("it leaves a filed invoice its VAT, whether its owner tells first %s", async (_, codes) => {
+  await invoice.tell(desk);
+  await desk.approveAll();
+  const [period] = await desk.books.rows<{ period_id: string }>(
+    "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+    [`${desk.year}-03-01`],
+  );
+  const form = { ...period, form_code: "CA3" };
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", form);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await statement.tell(desk);
+  await answerAll({}, codes);
+  await answerAll();
+  await desk.approveAll();
+  // The other 40 are declared.
+  expect(await vat()).toBe(43.64);
 });
 
 test("it takes the answered rate for all once its service no longer counts them", async () => {

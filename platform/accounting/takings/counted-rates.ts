@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import type { Row } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
-import { answerSql, piecesIn, remember, subjectOf } from "../pieces/answers";
+import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn } from "../pieces/company-facts";
 import { dataWithout } from "../pieces/data";
@@ -81,13 +81,12 @@ function taxedParts({ total = noCents }: InvoiceFacts, told: Answer, sold: reado
 
 /**
  * The answer to a paper without VAT that adds up sales, at the rates of the invoices that it counts: what was told is
- * for the rest. Nothing where it says so already.
+ * for the rest, also where some are left to invoices of their own. Nothing where it says so already.
  */
 async function renewed(tx: Reader, piece: Piece, told: Answer): Promise<Answer | undefined> {
   const { id, nature, read } = piece;
   if (!restParts(told, noCents)) return undefined;
   const sales = await countedSales(tx, id);
-  if (sales.length === 0 && told.data && piecesIn(told).length === 0) return undefined;
   const own = await dataWithout(tx, piece, "untaxed_sale");
   const facts = readFacts(nature, own);
   if (facts.kind !== "invoice") return undefined;
@@ -116,7 +115,6 @@ async function toldBefore(
   company: CompanyFacts | undefined,
 ): Promise<Answer | undefined> {
   const { id, facts } = piece;
-  if (!isUntaxedPaper(piece)) return undefined;
   const last = await tx.first<{ readonly answer: string }>(
     `SELECT answer FROM document mine JOIN document other USING (sales_source_id)
      CROSS JOIN LATERAL (SELECT ${answerSql("other", "untaxed_sale")} AS answer) AS told
@@ -137,6 +135,7 @@ export async function followCountedRates(
   piece: Piece,
   company: CompanyFacts | undefined,
 ): Promise<boolean> {
+  if (!isUntaxedPaper(piece)) return false;
   const told = piece.answers.untaxed_sale ?? (await toldBefore(tx, piece, company));
   const answer = told && (await renewed(tx, piece, told));
   if (answer) await remember(tx, piece.id, "untaxed_sale", answer);
@@ -148,8 +147,9 @@ const vatOf = (facts: Facts) =>
 
 /** The same of a paper that was approved; without an answer it was without VAT for good. */
 export async function changedRatesQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
-  const told = piece.answers.untaxed_sale ?? (isUntaxedPaper(piece) && { answer: "exempt" });
-  const answer = told && (await renewed(tx, piece, told));
+  if (!isUntaxedPaper(piece)) return [];
+  const told = piece.answers.untaxed_sale ?? { answer: "exempt" };
+  const answer = await renewed(tx, piece, told);
   if (!answer) return [];
   const own = await dataWithout(tx, piece, "untaxed_sale");
   const vat = vatOf(readFacts(piece.nature, { ...own, ...answer.data }));
