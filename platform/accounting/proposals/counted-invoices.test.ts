@@ -3,14 +3,16 @@ import type { CountedInvoice } from "./known";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement, piece } from "./testing/rent";
 
-const closing = (date: string, open: number, card: number | null = null, says = "Z") =>
+const closing = (date: string, open: number, card: number | null = null, is_of_payments = false) =>
   piece(`Z ${date}`, {
     date,
     open,
     sign: 1,
     party: "Clients de passage",
     nature: "FACTURE_CLIENT",
-    says,
+    says: "Z",
+    source: "till",
+    is_of_payments,
     means: { card, vouchers: null, cheque: null, payouts: [] },
   });
 
@@ -26,7 +28,7 @@ const invoice = (month: string, more: Partial<CountedInvoice> = {}): CountedInvo
   unpaid: 1200,
   is_paid_there: false,
   paper: `Z 2026-${month}-21`,
-  source: "Clients de passage",
+  source: "till",
   ...more,
 });
 
@@ -64,7 +66,7 @@ test.each([
   ],
   [
     "one that a later list of receipts counts",
-    [closing("2026-11-30", 900), closing("2026-12-31", 3000, null, "Journal des encaissements")],
+    [closing("2026-11-30", 900), closing("2026-12-31", 3000, null, true)],
     [invoice("11", { paper: "Z 2026-11-30" })],
     ["F-11"],
   ],

@@ -17,7 +17,7 @@ export function paidOnAccount(
     return [{ ...invoice, amount: invoice.unpaid > 0 ? cents : negate(cents) }];
   });
   const sources = new Set(bought.map(({ source }) => source));
-  const own = papers.filter(({ party }) => sources.has(party));
+  const own = papers.filter(({ source = null }) => sources.has(source));
   const shares = sharesOnAccount(bought, movement.operation_date, own);
   const paid = add(...bought.map(({ amount }) => amount));
   return { bought, shares, hasRoom: hasRoomFor(paid, shares) };

@@ -185,7 +185,7 @@ export const countedInvoicesSql = (
 ) => sql<CountedInvoice>`WITH ${askedMovements(movements)}
   SELECT invoice.id, invoice.nature, invoice.doc_date::text AS date, invoice.due_date::text AS due,
     third_party_name AS party, piece.metadata->>'invoice_number' AS number, invoice.amount, unpaid, is_paid_there,
-    paper_id AS paper, (SELECT name FROM third_party WHERE id = source_id) AS source
+    paper_id AS paper, invoice.sales_source_id AS source
   FROM v_counted_invoice invoice JOIN document piece USING (id)
   WHERE open_balance <> 0 OR invoice.doc_date > (SELECT min(coalesce(day, '-infinity')) - 200 FROM movement)
   ORDER BY invoice.doc_date, invoice.id`;

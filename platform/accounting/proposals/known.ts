@@ -29,6 +29,10 @@ export interface PayablePiece {
   readonly says?: string | null;
   /** And of how its customers paid. */
   readonly means?: ToldMeans | null;
+  /** Of a till's closing or a service's statement: which one it is of. */
+  readonly source?: string | null;
+  /** It adds up what was paid, whenever that was sold. */
+  readonly is_of_payments?: boolean | null;
   /** Of a till that prints orders of platforms too: what they came to, and whose they are by the platforms' statements. */
   readonly orders?: {
     readonly says: string;

@@ -27,6 +27,8 @@ const settledPiece: Columns = {
   country: "party.country_code",
   says: "NULL",
   means: "NULL",
+  source: "NULL",
+  is_of_payments: "NULL::boolean",
   orders: "NULL",
   restated: "NULL",
   deposits: "NULL",
@@ -54,6 +56,9 @@ const openPiece: Columns = {
           (SELECT extract_json->>'description' FROM source_file
            WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT'))) END END`,
   means: "CASE WHEN is_of_till(party.name) THEN closing_means(document) END",
+  source: "document.sales_source_id",
+  is_of_payments:
+    "(SELECT kind = 'receipts' FROM sales_source source WHERE source.id = document.sales_source_id)",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
   restated:
     "CASE WHEN is_of_till(party.name) THEN (SELECT jsonb_agg(amount) FROM statement WHERE about ? document.id) END",
@@ -94,6 +99,8 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   country: "party.country_code",
   says: "NULL",
   means: "NULL",
+  source: "NULL",
+  is_of_payments: "NULL::boolean",
   orders: "NULL",
   restated: "NULL",
   deposits: "NULL",

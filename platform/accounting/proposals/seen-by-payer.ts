@@ -71,12 +71,12 @@ function withoutCheques(pieces: readonly PayablePiece[]): readonly PayablePiece[
 export const papersOfTill = (pieces: readonly PayablePiece[]) =>
   pieces
     .filter(({ party, open, is_overpaid }) => isOfTill(party) && open > 0 && !is_overpaid)
-    .map(({ id, date, party, open, says, means }) => ({
+    .map(({ id, date, source, is_of_payments, open, means }) => ({
       id,
       date,
-      party,
+      source,
+      is_of_payments,
       open: toCents(open),
-      says,
       means,
     }));
 

@@ -128,12 +128,13 @@ async function openPapers(tx: Reader, paper: string) {
     readonly date: Day;
     readonly left: number;
     readonly means: ToldMeans;
-    readonly says: string;
+    readonly is_of_payments: boolean;
   }>(
-    `SELECT other.id, other.doc_date AS date, left_to_pay AS left, closing_means(other) AS means, closing_says(other) AS says
-     FROM document paper JOIN document other USING (third_party_id) JOIN v_open_doc_balance balance ON balance.id = other.id
-     WHERE paper.id = $1 AND other.nature = 'FACTURE_CLIENT' AND NOT other.metadata ? 'sequence'
-       AND left_to_pay > 0`,
+    `SELECT other.id, other.doc_date AS date, left_to_pay AS left, closing_means(other) AS means,
+       kind = 'receipts' AS is_of_payments
+     FROM document paper JOIN document other USING (sales_source_id) JOIN sales_source source ON source.id = sales_source_id
+     JOIN v_open_doc_balance balance ON balance.id = other.id
+     WHERE paper.id = $1 AND left_to_pay > 0`,
     [paper],
   );
   return open.map(({ left, ...one }) => ({ ...one, open: toCents(left) }));

@@ -39,12 +39,9 @@ function forCustomers<One extends TillReport>(paper: One): One {
   return { ...paper, open: Math.min(open, left) as Cents };
 }
 
-/** "Journal des encaissements": it counts a sale when it is paid. */
-const ofPayments = /\b(encaiss\w*|(liste|journal) des recettes)/i;
-
 /**
  * Which of a till's papers this money pays: the invoice's own one, then those before. Later ones count the sale only where
- * they add up what was paid, as lists of receipts do: these say so, or print their cards.
+ * they add up what was paid, as lists of receipts do, or print their cards.
  */
 export function sharesOnAccount<One extends TillReport>(
   bought: readonly Bought[],
@@ -58,12 +55,11 @@ export function sharesOnAccount<One extends TillReport>(
   for (const { date, paper: own, amount } of netOf(bought)) {
     const day = date ?? "9999-12-31";
     const until = endOfMonth(paidOn ?? day);
-    const rank = ({ id, date: last, says, means }: One) => {
-      const isOfPayments = ofPayments.test(says ?? "");
-      if (isOfPayments && last && endOfMonth(last) === until) return 0;
+    const rank = ({ id, date: last, is_of_payments, means }: One) => {
+      if (is_of_payments && last && endOfMonth(last) === until) return 0;
       if (id === own) return 1;
       if ((last ?? "") <= day) return 2;
-      const mayCount = isOfPayments || (means?.card ?? null) !== null;
+      const mayCount = is_of_payments || (means?.card ?? null) !== null;
       return mayCount && (last ?? "") <= until ? 3 : Number.POSITIVE_INFINITY;
     };
     const inOrder = [0, 1, 2, 3].flatMap((place) => open.filter((paper) => rank(paper) === place));

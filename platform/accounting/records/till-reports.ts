@@ -20,6 +20,8 @@ export interface TillReport {
   /** Its number and its description: `closing_says` in the database. */
   readonly says?: string | null | undefined;
   readonly means?: ToldMeans | null | undefined;
+  /** It adds up what was paid, whenever that was sold. */
+  readonly is_of_payments?: boolean | null | undefined;
 }
 
 interface Payout {

@@ -8,7 +8,7 @@ SELECT piece.id, piece.third_party_id, party.name AS third_party_name, piece.nat
   CASE WHEN paid.amount <> 0 OR told.paid_there = 'false' THEN rest WHEN told.paid_there = 'true' THEN 0 END
     AS open_balance,
   told.paid_there::boolean AS is_paid_there, paid.paid_on,
-  paper.id AS paper_id, paper.third_party_id AS source_id, piece.source_file_id
+  paper.id AS paper_id, paper.third_party_id AS source_id, paper.sales_source_id, piece.source_file_id
 FROM document piece
 JOIN third_party party ON party.id = piece.third_party_id AND NOT is_of_till(party.name)
 CROSS JOIN LATERAL (
