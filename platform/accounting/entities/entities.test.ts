@@ -118,6 +118,9 @@ test("what a till counts is answered for a day: a new program leaves what was be
   expect(await told()).toEqual({ april: "all", may: "all" });
   await tell("invoices", "paid");
   expect(await told()).toEqual({ april: "paid", may: "paid" });
+  const answer = { about: "invoices", answer: "paid", since: "2026-05-01", before: "none" };
+  await done("sales_source", "PATCH", { id, patch: { answer } });
+  expect(await told()).toEqual({ april: "none", may: "paid" });
   expect(await act("sales_source", "PATCH", { id, patch: { answer: {} } })).toMatchObject({
     validation_errors: expect.arrayContaining([
       expect.objectContaining({ loc: ["answer", "answer"] }),

@@ -13,6 +13,23 @@ export const sourceKinds = {
 
 export type SourceKind = keyof typeof sourceKinds;
 
+/** What a desk takes, and no card service nor platform. */
+export const isDesk = (kind: SourceKind) => kind === "till" || kind === "receipts";
+
+/**
+ * Who may have rung up what a paper tells once more, the likeliest first. Platforms pay out by themselves, and no terminal
+ * at a desk serves the shop on the net.
+ */
+export const heldBy: Readonly<Record<SourceKind, readonly SourceKind[]>> = {
+  till: [],
+  receipts: ["till"],
+  shop: ["till", "receipts"],
+  platform: ["till", "receipts"],
+  cards: ["till", "receipts"],
+  online: ["shop", "till", "receipts"],
+  debits: ["till", "receipts"],
+};
+
 /** Of the company's invoices: all, those that were paid there or by card, or none. */
 export const invoicesCounted = ["all", "paid", "none"] as const;
 export type InvoicesCounted = (typeof invoicesCounted)[number];

@@ -9,13 +9,13 @@ import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
+import { isDesk } from "../records/sales-sources";
 import { creditedInvoice } from "./credited-sales";
 import {
   addsUp,
   holding,
   isAround,
   isBilled,
-  isDesk,
   isOfMonth,
   isTold,
   otherwisePaid,
@@ -283,11 +283,11 @@ export const countedTies: TiesOf = (changed) => [
        AND document.metadata->'answers' ?| '{partly_told,invoices_counted}'`,
   ],
   [
-    changed.telling("sales_source", "answers").ids,
+    changed.telling("sales_source", "answers", "kind").ids,
     `SELECT document.id FROM document WHERE sales_source_id = ANY ($) AND (${inWork} OR document.stage = 'rejected')`,
   ],
   [
-    changed.telling("sales_source", "answers").ids,
+    changed.telling("sales_source", "answers", "kind").ids,
     `SELECT document.id FROM document paper
      JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
      WHERE paper.sales_source_id = ANY ($) AND ${addsUp("paper")}

@@ -9,11 +9,12 @@ interface KnownSource {
   readonly id: string;
   readonly kind: SourceKind;
   readonly known_as: readonly string[];
+  readonly known_kinds: readonly SourceKind[];
 }
 
 /** Two that share a bank or a word are two: a terminal, and the shop on the net. */
-function isSame({ kind, known_as }: KnownSource, read: ReadSource): boolean {
-  if (kind !== read.kind) return false;
+function isSame({ kind, known_as, known_kinds }: KnownSource, read: ReadSource): boolean {
+  if (kind !== read.kind && !known_kinds.includes(read.kind)) return false;
   return known_as.some((known) => {
     const words = known.split(" ").filter(Boolean);
     const shared = words.filter((word) => read.words.includes(word)).length;
@@ -34,7 +35,7 @@ interface Named {
 /** Papers that add up sales name what they come from, and the days that they tell of. */
 export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Promise<void> {
   const known = await tx.all<KnownSource>(
-    "SELECT id, kind, known_as FROM sales_source ORDER BY created_at, id",
+    "SELECT id, kind, known_as, known_kinds FROM sales_source ORDER BY created_at, id",
   );
   const named: Named[] = [];
   for (const { id, facts, nature } of pieces) {
@@ -62,28 +63,65 @@ export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Pr
 async function createSource(tx: Transaction, read: ReadSource): Promise<KnownSource> {
   const { kind, name, words } = read;
   const known_as = [words.join(" ")];
-  return { id: await tx.insert("sales_source", { kind, name, known_as }), kind, known_as };
+  const id = await tx.insert("sales_source", { kind, name, known_as });
+  return { id, kind, known_as, known_kinds: [] };
 }
 
+type Answers = readonly SourceAnswer[];
+
 /** Keeps what its owner said of a till, a service or a shop: all later papers follow it. */
-export async function tellSource(tx: Transaction, id: string, answer: SourceAnswer): Promise<void> {
-  const stored = await tx.first<{ readonly answers: readonly SourceAnswer[] }>(
+export async function tellSource(tx: Transaction, id: string, ...said: Answers): Promise<void> {
+  const stored = await tx.first<{ readonly answers: Answers }>(
     "SELECT answers FROM sales_source WHERE id = $1",
     [id],
   );
   if (!stored) return;
-  await tx.update("sales_source", id, { answers: json(withAnswer(stored.answers, answer)) });
+  await tx.update("sales_source", id, { answers: json(said.reduce(withAnswer, stored.answers)) });
+}
+
+/** Its name and kind as its owner knows them. Its next papers are still read as the former ones were. */
+export async function correctSource(
+  tx: Transaction,
+  id: string,
+  { name, kind }: { readonly name?: string | undefined; readonly kind?: SourceKind | undefined },
+): Promise<boolean> {
+  await tx.run(
+    "UPDATE sales_source SET known_kinds = known_kinds || kind WHERE id = $1 AND kind <> $2",
+    [id, kind ?? null],
+  );
+  return tx.update("sales_source", id, { name, kind });
 }
 
 /** Two that are one: its papers, its names and what was said of it go to the other one. */
-export async function joinSources(tx: Transaction, id: string, to: string): Promise<void> {
-  if (id === to || !(await tx.first("SELECT FROM sales_source WHERE id = $1", [to]))) return;
+export async function joinSources(tx: Transaction, id: string, to: string): Promise<boolean> {
+  const all = await tx.all<{ readonly id: string; readonly answers: Answers }>(
+    "SELECT id, answers FROM sales_source",
+  );
+  const gone = all.find((one) => one.id === id);
+  if (id === to || !gone || !all.some((one) => one.id === to)) return false;
   await tx.run("UPDATE document SET sales_source_id = $2 WHERE sales_source_id = $1", [id, to]);
   await tx.run(
     `UPDATE sales_source SET known_as = sales_source.known_as || gone.known_as,
-       answers = CASE sales_source.answers WHEN '[]' THEN gone.answers ELSE sales_source.answers END
+       known_kinds = sales_source.known_kinds || gone.known_kinds || gone.kind
      FROM sales_source gone WHERE gone.id = $1 AND sales_source.id = $2`,
     [id, to],
   );
+  for (const other of all) {
+    if (other === gone) continue;
+    const told = other.id === to ? addedTo(other.answers, gone.answers) : other.answers;
+    const ofGone = told.filter(({ about }) => about === id);
+    const answers = addedTo(
+      told.filter(({ about }) => about !== id),
+      ofGone.map((one) => ({ ...one, about: to })),
+    );
+    await tx.update("sales_source", other.id, { answers: json(answers) });
+  }
   await tx.run("DELETE FROM sales_source WHERE id = $1", [id]);
+  return true;
 }
+
+/** What was said of both holds as it was said of the first. */
+const addedTo = (first: Answers, second: Answers): Answers => [
+  ...first,
+  ...second.filter(({ about }) => !first.some((one) => one.about === about)),
+];

@@ -2,7 +2,12 @@ import type { Reader } from "../core/database";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
 import { isNamedBy, saysPaidByCard } from "../records/bank-texts";
 import { addDays, type Day, endOfMonth, startOfMonth } from "../records/days";
-import type { DepositsCounted, InvoicesCounted, SourceKind } from "../records/sales-sources";
+import {
+  type DepositsCounted,
+  type InvoicesCounted,
+  isDesk,
+  type SourceKind,
+} from "../records/sales-sources";
 
 /** What adds up sales: its paper of some days. */
 export interface Takings {
@@ -90,9 +95,6 @@ export function holding(papers: readonly Takings[], day: Day): readonly Takings[
   const found = [...papers.filter(({ until }) => until >= day), ...last];
   return found.length > 0 ? found : papers;
 }
-
-/** What a desk takes, and no card service nor platform. */
-export const isDesk = (kind: SourceKind) => kind === "till" || kind === "receipts";
 
 export const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
 /** "Séjour, réglé via Booking.com" */

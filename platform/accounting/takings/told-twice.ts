@@ -3,7 +3,7 @@ import { inWork, type TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
 import { add, type Cents, toCents } from "../records/money";
-import type { SalesShared, SourceKind } from "../records/sales-sources";
+import { heldBy, type SalesShared, type SourceKind } from "../records/sales-sources";
 import { type HoldingPiece, lessSentBack } from "./partly-told";
 
 /** Another one whose papers tell of the same days: its owner says once whether these are the same sales. */
@@ -15,20 +15,6 @@ export interface ToldTwice {
   /** What the holder tells for these days comes near to what this paper does. */
   readonly isLikely: boolean;
 }
-
-/**
- * Who may have rung up what a paper tells once more, the likeliest first. Platforms pay out by themselves, and no terminal
- * at a desk serves the shop on the net.
- */
-const heldBy: Readonly<Record<SourceKind, readonly SourceKind[]>> = {
-  till: [],
-  receipts: ["till"],
-  shop: ["till", "receipts"],
-  platform: ["till", "receipts"],
-  cards: ["till", "receipts"],
-  online: ["shop", "till", "receipts"],
-  debits: ["till", "receipts"],
-};
 
 interface Beside {
   readonly id: string;
@@ -152,7 +138,7 @@ export const toldTwiceTies: TiesOf = (changed) => [
      WHERE paper.id = ANY ($) AND paper.sales_source_id IS NOT NULL AND document.stage <> 'reversed'`,
   ],
   [
-    changed.telling("sales_source", "answers").ids,
+    changed.telling("sales_source", "answers", "kind").ids,
     `SELECT id FROM document WHERE sales_source_id = ANY ($) AND (${inWork} OR document.stage IN ('done', 'rejected'))`,
   ],
 ];

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
+import { takings } from "../testing/usual-papers";
+
+const desk = await openFreshBookkeeping();
+
+interface Source {
+  readonly id: string;
+  readonly kind: string;
+  readonly papers: readonly string[];
+  readonly answers: readonly object[];
+}
+
+const sources = () =>
+  desk.books.rows<Source>(
+    `SELECT source.id, source.kind, source.answers,
+       array_agg(document.metadata->>'invoice_number' ORDER BY doc_date) AS papers
+     FROM sales_source source LEFT JOIN document ON sales_source_id = source.id
+     GROUP BY source.id ORDER BY source.created_at, source.id`,
+  );
+const patch = (id: string | undefined, change: object) =>
+  desk.books.done("entity_action", {
+    entity: "sales_source",
+    action: "PATCH",
+    params: { id, patch: change },
+  });
+
+test("one whose kind is put right, and two that are one, keep their next papers and what was said", async () => {
+  await desk.restart();
+  const bring = (number: string, day: string, sales_source: string, sales_source_name: string) =>
+    takings(number, day, 500, { sales_source, sales_source_name }).tell(desk);
+  await bring("Z 1", "03-07", "till", "Bar");
+  await bring("L 1", "03-08", "cards", "Lecteur du marché");
+  await bring("M 1", "03-09", "platform", "Marché des halles");
+  const [bar, reader, market] = (await sources()).map(({ id }) => id);
+  await patch(bar, { answer: { about: market, answer: "other" } });
+  await patch(reader, { answer: { about: "invoices", answer: "none" } });
+  await patch(market, { kind: "cards" });
+  await patch(market, { same_as: reader });
+
+  await bring("L 2", "03-15", "cards", "Lecteur du marché");
+  await bring("M 2", "03-16", "platform", "Marché des halles");
+  expect(await sources()).toEqual([
+    { id: bar, kind: "till", papers: ["Z 1"], answers: [{ about: reader, answer: "other" }] },
+    {
+      id: reader,
+      kind: "cards",
+      papers: ["L 1", "M 1", "L 2", "M 2"],
+      answers: [{ about: "invoices", answer: "none" }],
+    },
+  ]);
+});
