@@ -67,13 +67,16 @@ export interface SalesSourceRow {
   readonly kind: SourceKind;
   readonly name: string;
   readonly answers: readonly SourceAnswer[];
-  readonly paper: string | null;
+  readonly paper: { readonly id: string; readonly name: string } | null;
 }
 
-export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT id, kind, name, answers, (
-    SELECT metadata->>'invoice_number' FROM document WHERE sales_source_id = source.id
-    ORDER BY sold_until DESC, id LIMIT 1) AS paper
-  FROM sales_source source ORDER BY created_at, id`;
+export const SALES_SOURCES_SQL = sql<SalesSourceRow>`SELECT source.id, kind, name, answers, paper
+  FROM sales_source source LEFT JOIN LATERAL (
+    SELECT json_build_object('id', piece.id, 'name', coalesce(piece.metadata->>'invoice_number', filename)) AS paper
+    FROM document piece LEFT JOIN source_file file ON file.id = source_file_id
+    WHERE sales_source_id = source.id ORDER BY sold_until DESC, piece.id LIMIT 1) AS last ON true
+  -- Undone imports leave theirs behind.
+  WHERE paper IS NOT NULL OR answers <> '[]' ORDER BY source.created_at, source.id`;
 
 interface AssetsRow {
   readonly defaults: Partial<FixedAssetDefaults> | null;

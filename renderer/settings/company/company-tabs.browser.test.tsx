@@ -242,38 +242,72 @@ test("rules are made and changed for one company, and a refused choice goes back
   expect([...(books[garage]?.values() ?? [])]).toEqual([hotel]);
 });
 
-test("which invoices a till counts too is changed only once it is said since when", async () => {
-  const { books } = await openCompanyTab("company", {
-    newBooks: (): { told: readonly Fields[]; given: Fields[] } => ({
+const saidOfTill = () =>
+  openCompanyTab("company", {
+    newBooks: (): { told: readonly Fields[]; given: unknown[] } => ({
       told: [{ about: "invoices", answer: "none" }],
       given: [],
     }),
     answer(of, _, { sql, params }) {
-      const { answer } = Object(Object(params).patch);
-      if (answer) {
-        of.given.push(answer);
-        of.told = answer.since ? [...of.told, answer] : [answer];
+      const { patch } = Object(params);
+      if (patch) {
+        of.given.push(patch);
+        const { before, ...answer } = Object(patch.answer);
+        if (before) of.told = [{ about: "invoices", answer: before }, answer];
+        else if (patch.answer) of.told = answer.since ? [...of.told, answer] : [answer];
       }
       if (/FROM sales_source/.test(String(sql))) {
-        const source = { id: "src_1", kind: "till", name: "Caisse du bar", paper: "Z 12" };
-        return { rows: [{ ...source, answers: of.told }] };
+        const till = { id: "src_1", kind: "till", name: "Bar", paper: { id: "d1", name: "Z 12" } };
+        const reader = { ...till, id: "src_2", kind: "cards", name: "Lecteur", answers: [] };
+        return { rows: [{ ...till, answers: of.told }, reader] };
       }
       return { rows: /FROM company LIMIT/.test(String(sql)) ? [{ name: "Atelier" }] : [] };
     },
   });
-  await choose("Caisse du bar", "Toutes");
+
+test("what a till counts too is changed once it is said since when, with what held before", async () => {
+  const { books } = await saidOfTill();
+  const given = () => books[bakery]?.given;
+  await button("Détail").first().click();
+  await choose("Vos factures", "Toutes");
   await button("Depuis toujours").click();
-  await expect.poll(() => books[bakery]?.given).toEqual([{ about: "invoices", answer: "all" }]);
+  await expect.poll(given).toEqual([{ answer: { about: "invoices", answer: "all" } }]);
   await expect.element(button("Depuis toujours")).not.toBeInTheDocument();
 
-  await choose("Caisse du bar", "Celles payées sur place ou par carte");
+  // The answer was right, but not from the start.
+  await button("Changer la date").click();
   await textbox("Depuis quand\u00a0?").fill("01/05/2026");
   await userEvent.tab();
+  await expect.element(button("Enregistrer")).toBeDisabled();
+  await choose("Avant cette date", "Aucune");
   await button("Enregistrer").click();
-  await expect.element(text("Depuis le 01/05/2026. Avant\u00a0: toutes.")).toBeVisible();
-  expect(books[bakery]?.given[1]).toEqual({
-    about: "invoices",
-    answer: "paid",
-    since: "2026-05-01",
-  });
+  await expect.element(page.getByText("Depuis le 01/05/2026. Avant\u00a0: aucune.")).toBeVisible();
+  const answer = { about: "invoices", answer: "all", since: "2026-05-01", before: "none" };
+  expect(given()?.[1]).toEqual({ answer });
+
+  await button("Changer la date").click();
+  await button("Depuis toujours").click();
+  await expect.poll(() => given()?.[2]).toEqual({ answer: { about: "invoices", answer: "all" } });
+});
+
+test("an answer that isn’t dated yet is lost to no Escape, no click beside and no other tab", async () => {
+  const { books } = await saidOfTill();
+  await button("Détail").first().click();
+  await choose("Vos factures", "Toutes");
+  const beside = document.querySelector("[data-component=dialog-overlay]") as Element;
+  await userEvent.click(beside, { position: { x: 5, y: 5 } });
+  await expect.element(button("Depuis toujours")).toBeVisible();
+  for (const leave of [
+    () => userEvent.keyboard("{Escape}"),
+    () => page.getByRole("tab", { name: "Banques" }).click(),
+  ]) {
+    await leave();
+    const question = page.getByRole("dialog", { name: "Fermer sans enregistrer ?" });
+    await question.getByRole("button", { name: "Retour" }).click();
+    await expect.element(button("Vos factures")).toHaveTextContent("Toutes");
+  }
+  await button("Annuler").click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(button("Détail").first()).toHaveFocus();
+  expect(books[bakery]?.given).toEqual([]);
 });

@@ -10,10 +10,13 @@ import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "..
 import { sirenOf, useCompanyBooks } from "../../company-books";
 import { createCompanyRead } from "../../company-reads";
 import { type CompanyIdentity, CompanyInfoForm } from "../company-info-form";
+import { PageOrPart } from "../record/list-tab";
+import { createPart } from "../record/part";
 import { WhenRead } from "../record/read-state";
 import { Backups } from "./backups";
 import { datedChanges, factsOf, fiscalConfigOf, identityArgs, identityOf } from "./books";
 import { DeleteCompany } from "./delete-company";
+import { EditSource } from "./edit-source";
 import { EntriesExport } from "./entries-export";
 import { FiscalSection, saveFiscalConfig } from "./fiscal-section";
 import { isOtherCompany, OtherCompany } from "./other-company";
@@ -41,6 +44,8 @@ export function SettingsCompany() {
   const current = () => companies().find((company) => company.siren === siren());
 
   const reading = createCompanyRead(books, "company");
+  const sources = createCompanyRead(books, "sales-sources");
+  const part = createPart(books);
   const row = () => reading.value()?.companyRows[0];
   const identity = createKeptRecord({
     reading,
@@ -97,82 +102,88 @@ export function SettingsCompany() {
   }
 
   return (
-    <SettingsPage>
-      <SettingsHeader
-        title="Société"
-        description="Société active, paramètres fiscaux, sauvegardes et exports."
-        actions={
-          <>
-            <SaveMark of={[identity, fiscal]} />
-            <Show when={companies().length > 1}>
-              <Select
-                options={companies()}
-                current={current()}
-                value={(company) => company.siren}
-                label={(company) => company.name || company.siren}
-                variant="secondary"
-                size="small"
-                triggerVariant="settings"
-                triggerProps={{ "aria-label": "Société" }}
-                class="company-choice"
-                onSelect={(company) => {
-                  if (company) void leaveFor(company.siren);
-                }}
-              />
-            </Show>
-            <TolvoButton variant="secondary" onClick={create}>
-              Nouvelle société
-            </TolvoButton>
-          </>
-        }
-      />
-      <Show
-        when={current()}
-        fallback={
-          <SettingsEmpty
-            title={registry.loading ? "Chargement..." : "Aucune société sélectionnée."}
-          />
-        }
-      >
-        {(company) => (
-          <>
-            <WhenRead reading={reading}>
-              {() => (
-                <>
-                  <SettingsSection title="Informations">
-                    <Show when={identity.value()}>
-                      {(value) => (
-                        <CompanyInfoForm
-                          value={value()}
-                          facts={factsOf(row())}
-                          onChange={changeIdentity}
-                          onSettled={identity.settle}
-                        />
-                      )}
-                    </Show>
-                  </SettingsSection>
-                  <FiscalSection
-                    books={books}
-                    legalForm={identity.value()?.legalForm ?? ""}
-                    record={fiscal}
-                  />
-                  <SalesSources books={books} />
-                </>
-              )}
-            </WhenRead>
-            <Show when={company().siren} keyed>
-              {(siren) => (
-                <>
-                  <PiecesFolder siren={siren} folder={company().pieces_folder} />
-                  <EntriesExport siren={siren} books={books} />
-                  <Backups siren={siren} />
-                  <DeleteCompany siren={siren} />
-                </>
-              )}
-            </Show>
-          </>
-        )}
-      </Show>
-    </SettingsPage>
+    <PageOrPart
+      part={part}
+      ids={sources.value()?.map(({ id }) => id) ?? []}
+      record={(id) => <EditSource reading={sources} id={id()} onBack={part.showList} />}
+    >
+      <SettingsPage>
+        <SettingsHeader
+          title="Société"
+          description="Société active, paramètres fiscaux, sauvegardes et exports."
+          actions={
+            <>
+              <SaveMark of={[identity, fiscal]} />
+              <Show when={companies().length > 1}>
+                <Select
+                  options={companies()}
+                  current={current()}
+                  value={(company) => company.siren}
+                  label={(company) => company.name || company.siren}
+                  variant="secondary"
+                  size="small"
+                  triggerVariant="settings"
+                  triggerProps={{ "aria-label": "Société" }}
+                  class="company-choice"
+                  onSelect={(company) => {
+                    if (company) void leaveFor(company.siren);
+                  }}
+                />
+              </Show>
+              <TolvoButton variant="secondary" onClick={create}>
+                Nouvelle société
+              </TolvoButton>
+            </>
+          }
+        />
+        <Show
+          when={current()}
+          fallback={
+            <SettingsEmpty
+              title={registry.loading ? "Chargement..." : "Aucune société sélectionnée."}
+            />
+          }
+        >
+          {(company) => (
+            <>
+              <WhenRead reading={reading}>
+                {() => (
+                  <>
+                    <SettingsSection title="Informations">
+                      <Show when={identity.value()}>
+                        {(value) => (
+                          <CompanyInfoForm
+                            value={value()}
+                            facts={factsOf(row())}
+                            onChange={changeIdentity}
+                            onSettled={identity.settle}
+                          />
+                        )}
+                      </Show>
+                    </SettingsSection>
+                    <FiscalSection
+                      books={books}
+                      legalForm={identity.value()?.legalForm ?? ""}
+                      record={fiscal}
+                    />
+                    <SalesSources reading={sources} onOpen={part.show} />
+                  </>
+                )}
+              </WhenRead>
+              <Show when={company().siren} keyed>
+                {(siren) => (
+                  <>
+                    <PiecesFolder siren={siren} folder={company().pieces_folder} />
+                    <EntriesExport siren={siren} books={books} />
+                    <Backups siren={siren} />
+                    <DeleteCompany siren={siren} />
+                  </>
+                )}
+              </Show>
+            </>
+          )}
+        </Show>
+      </SettingsPage>
+    </PageOrPart>
   );
 }

@@ -1,142 +1,43 @@
-import { createMemo, createSignal, Index, Show } from "solid-js";
-import { type Day, formatDay } from "../../../../platform/accounting/records/days";
-import type { SourceAnswer } from "../../../../platform/accounting/records/sales-sources";
-import { remarksOf } from "../../../data/calls/answers";
-import { createTask } from "../../../forms/task";
-import { tellChange } from "../../../forms/tell-change";
-import { tellDone } from "../../../forms/tell-done";
+import { For, Show } from "solid-js";
+import { sourceKinds } from "../../../../platform/accounting/records/sales-sources";
 import { joined } from "../../../foundation/values";
-import { TolvoButton } from "../../../kit/button/tolvo-button";
-import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
-import { TolvoDateInput } from "../../../tables/date-field/date-input";
 import { SettingsSection } from "../../blocks/blocks";
-import type { CompanyBooks } from "../../company-books";
-import { createCompanyRead } from "../../company-reads";
-import { toldOfSources } from "./source-answers";
+import { SettingsOpenRow } from "../../blocks/open-row";
+import type { CompanyReading } from "../../company-reads";
+import type { SalesSourceRow } from "../../company-sql";
+import { labelOf, nameOf } from "./source-answers";
 
-/** What the owner was asked once of his till, card service or shop on the net: all its papers follow it. */
-export function SalesSources(props: { books: CompanyBooks }) {
-  const reading = createCompanyRead(props.books, "sales-sources");
-  const told = createMemo(() => toldOfSources(reading.value() ?? []));
-  const save = (id: string, answer: SourceAnswer) =>
-    tellChange(props.books(), ({ mcpCall }) =>
-      mcpCall("entity_action", {
-        action: "PATCH",
-        entity: "sales_source",
-        params: { id, patch: { answer } },
-      }),
-    );
-  return (
-    <Show when={told().length > 0}>
-      <SettingsSection
-        title="Caisse et encaissements"
-        description={
-          "Ce que comptent aussi leurs totaux\u00a0: ces ventes ne comptent qu’une fois."
-        }
-      >
-        <Index each={told()}>
-          {(one) => (
-            <AnswerRow
-              title={one().title}
-              description={one().description}
-              options={one().options}
-              current={one().last.answer}
-              since={one().last.since}
-              former={one().former?.answer}
-              onSave={(answer, since) =>
-                save(one().source, { about: one().last.about, answer, since })
-              }
-            />
-          )}
-        </Index>
-      </SettingsSection>
-    </Show>
+export type SourcesReading = CompanyReading<readonly SalesSourceRow[]>;
+
+function describe({ name, kind, paper, answers }: SalesSourceRow): string {
+  const invoices = answers.findLast(({ about }) => about === "invoices");
+  return joined(
+    name && sourceKinds[kind],
+    paper && `Dernière pièce\u00a0: ${paper.name}`,
+    `Vos factures\u00a0: ${invoices ? labelOf(invoices.answer).toLowerCase() : "pas encore dit"}`,
   );
 }
 
-function AnswerRow<Value extends string>(props: {
-  readonly title: string;
-  readonly description?: string | null;
-  readonly options: readonly { readonly value: Value; readonly label: string }[];
-  readonly current: Value;
-  /** The day from which this holds, and what did before. */
-  readonly since: Day | undefined;
-  readonly former: Value | undefined;
-  readonly onSave: (value: Value, since: Day | undefined) => ReturnType<typeof tellChange>;
-}) {
-  const [next, setNext] = createSignal<Value>();
-  const [since, setSince] = createSignal("");
-  const task = createTask();
-
-  const save = (value: Value, day?: Day) =>
-    task.start(async () => {
-      const answer = await props.onSave(value, day);
-      if (!answer) return;
-      choose(undefined);
-      // Months that were declared twice, and what becomes of their VAT.
-      tellDone("Réponse enregistrée", remarksOf(answer));
-    });
-
-  function choose(value: Value | undefined) {
-    setNext(() => (value === props.current ? undefined : value));
-    setSince("");
-  }
-
-  const former = () => props.options.find(({ value }) => value === props.former)?.label;
-  const present = () =>
-    props.since && former()
-      ? `Depuis le ${formatDay(props.since)}. Avant\u00a0: ${former()?.toLowerCase()}.`
-      : undefined;
+/** Tills, card services and shops on the net: each leads to what its owner said of it. */
+export function SalesSources(props: { reading: SourcesReading; onOpen: (id: string) => void }) {
+  const all = () => props.reading.value() ?? [];
   return (
-    <>
-      <SettingsSelectRow
-        title={props.title}
-        description={joined(props.description, present())}
-        options={props.options}
-        current={next() ?? props.current}
-        disabled={task.running()}
-        onSelect={choose}
-      />
-      {/* A mistake is put right from the start, another program isn't: nothing is changed before he says which. */}
-      <Show when={next()}>
-        {(value) => (
-          <SettingsRow
-            title={"Depuis quand\u00a0?"}
-            description={
-              "À dire pour enregistrer\u00a0: la date du changement, si votre caisse ou votre logiciel a changé."
-            }
-          >
-            <TolvoDateInput
-              aria-label={"Depuis quand\u00a0?"}
-              value={since()}
-              disabled={task.running()}
-              onCommit={setSince}
+    <Show when={all().length > 0}>
+      <SettingsSection
+        title="Caisse et encaissements"
+        description="Ce qui additionne vos ventes. Celles qui s’y trouvent aussi ne comptent qu’une fois."
+      >
+        <For each={all()}>
+          {(source) => (
+            <SettingsOpenRow
+              record={source.id}
+              title={nameOf(source, all())}
+              description={describe(source)}
+              onOpen={() => props.onOpen(source.id)}
             />
-            <Show
-              when={since()}
-              fallback={
-                <TolvoButton
-                  variant="secondary"
-                  disabled={task.running()}
-                  onClick={() => void save(value())}
-                >
-                  Depuis toujours
-                </TolvoButton>
-              }
-            >
-              {(day) => (
-                <TolvoButton
-                  variant="primary"
-                  disabled={task.running()}
-                  onClick={() => void save(value(), day())}
-                >
-                  Enregistrer
-                </TolvoButton>
-              )}
-            </Show>
-          </SettingsRow>
-        )}
-      </Show>
-    </>
+          )}
+        </For>
+      </SettingsSection>
+    </Show>
   );
 }

@@ -17,22 +17,16 @@ import type { Part } from "./part";
 import { WhenRead } from "./read-state";
 import "./list-tab.css";
 
-/** A tab with a list, which gives way to the form of a new record or to one of the records. */
-export function ListTab(
-  props: ParentProps<{
-    title: string;
-    description: string;
-    reading: CompanyReading;
-    part: Part;
-    /** Of all records. One that is gone leads back to the list. */
-    ids: readonly string[];
-    addLabel: string;
-    /** Nothing can be added for now. */
-    busy?: boolean;
-    newRecord: () => JSX.Element;
-    record: (id: () => string) => JSX.Element;
-  }>,
-) {
+interface PartsProps {
+  part: Part;
+  /** Of all records. One that is gone leads back to the list. */
+  ids: readonly string[];
+  newRecord?: () => JSX.Element;
+  record: (id: () => string) => JSX.Element;
+}
+
+/** A page with a list, which gives way to the form of a new record or to one of the records. */
+export function PageOrPart(props: ParentProps<PartsProps>) {
   const shown = createMemo(() => props.ids.find((id) => id === props.part.id()));
   /** A field saves its text as it goes with its screen: that is still the record's own. */
   const open = createMemo<string>((before) => shown() ?? before, "");
@@ -62,26 +56,42 @@ export function ListTab(
         host = element;
       }}
     >
-      <Switch
-        fallback={
-          <SettingsPage>
-            <SettingsHeader
-              title={props.title}
-              description={props.description}
-              actions={
-                <TolvoButton disabled={props.busy} onClick={props.part.showNew}>
-                  {props.addLabel}
-                </TolvoButton>
-              }
-            />
-            <WhenRead reading={props.reading}>{() => props.children}</WhenRead>
-          </SettingsPage>
-        }
-      >
-        <Match when={props.part.isNew()}>{props.newRecord()}</Match>
+      <Switch fallback={props.children}>
+        <Match when={props.newRecord && props.part.isNew()}>{props.newRecord?.()}</Match>
         <Match when={shown()}>{props.record(open)}</Match>
       </Switch>
     </div>
+  );
+}
+
+/** A tab that is one list. */
+export function ListTab(
+  props: ParentProps<
+    Required<PartsProps> & {
+      title: string;
+      description: string;
+      reading: CompanyReading;
+      addLabel: string;
+      /** Nothing can be added for now. */
+      busy?: boolean;
+    }
+  >,
+) {
+  return (
+    <PageOrPart part={props.part} ids={props.ids} newRecord={props.newRecord} record={props.record}>
+      <SettingsPage>
+        <SettingsHeader
+          title={props.title}
+          description={props.description}
+          actions={
+            <TolvoButton disabled={props.busy} onClick={props.part.showNew}>
+              {props.addLabel}
+            </TolvoButton>
+          }
+        />
+        <WhenRead reading={props.reading}>{() => props.children}</WhenRead>
+      </SettingsPage>
+    </PageOrPart>
   );
 }
 
