@@ -6,7 +6,7 @@ import { amountDue } from "../reconciliation/settlement";
 import { saysPaidByCard } from "../records/bank-texts";
 import { formatDay } from "../records/days";
 import { toEuros } from "../records/money";
-import type { SourceKind } from "../records/sales-sources";
+import { isDesk, type SourceKind } from "../records/sales-sources";
 import { type Counted, findCounted, isFirstToAsk } from "../takings/counted-by-source";
 import type { Source, Takings } from "../takings/sources-around";
 import { findAwaitedHolder } from "../takings/told-twice";
@@ -22,15 +22,15 @@ interface Asked {
   readonly otherwise: string;
 }
 const ofDesk = { who: "Votre caisse", there: "payées sur place", otherwise: "plus tard" };
-const ofCards = { who: "Ce relevé", there: "payées par carte", otherwise: "autrement" };
+const ofCards = { there: "payées par carte", otherwise: "autrement" };
 const asked: Readonly<Record<SourceKind, Asked>> = {
   till: ofDesk,
   receipts: { ...ofDesk, who: "Votre liste d’encaissements" },
   shop: { ...ofCards, who: "Votre boutique en ligne" },
-  platform: { ...ofCards, there: "réglées par cette plateforme" },
-  cards: ofCards,
-  online: ofCards,
-  debits: { ...ofCards, there: "payées par prélèvement" },
+  platform: { who: "Votre plateforme", there: "payées sur la plateforme", otherwise: "autrement" },
+  cards: { ...ofCards, who: "Votre terminal de cartes" },
+  online: { ...ofCards, who: "Votre service de paiement en ligne" },
+  debits: { ...ofCards, who: "Votre service de prélèvement", there: "payées par prélèvement" },
 };
 
 /** Who knows his programs says once for all invoices whether they are in a till, a card service or a shop too. */
@@ -40,10 +40,10 @@ async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promi
   const { date = "" } = piece.facts;
   const own = papers.find(({ until }) => until >= date) ?? papers.at(-1);
   const { who, there } = asked[kind];
-  const source = `${who}${name && ` de ${name}`} (${quoted(own?.name)})`;
+  const source = `${who} (${name && `${name}, `}${quoted(own?.name)})`;
   const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
   const paid = { value: "paid", label: `Oui, celles que vos clients ont ${there}` };
-  const isDesk = who !== ofCards.who;
+  const isOwn = isDesk(kind) || kind === "shop";
   // What is more than any day's sales was paid later.
   const isAbove = papers.every(({ amount }) => amount < toEuros(amountDue(piece.facts)));
   return [
@@ -53,7 +53,7 @@ async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promi
       {
         about: [`source: ${id}`],
         details: { context: { source_id: id, other_document_id: own?.id } },
-        ...choices(...(isDesk && !isAbove ? [all, paid] : [paid, all]), {
+        ...choices(...(isOwn && !isAbove ? [all, paid] : [paid, all]), {
           value: "none",
           label: "Non, jamais\u00a0: ce sont d’autres ventes",
         }),
@@ -66,7 +66,7 @@ async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promi
 async function depositsQuestion(
   tx: Reader,
   piece: Piece,
-  { id, papers }: Source,
+  { id, kind, papers }: Source,
 ): Promise<Raised[]> {
   const about = `deposits: ${id}`;
   if (await isAskedElsewhere(tx, piece, "deposits_counted", about)) return [];
@@ -76,7 +76,7 @@ async function depositsQuestion(
   return [
     raise(
       "deposits_counted",
-      `Votre caisse (${quoted(papers.at(-1)?.name)}) compte-t-elle aussi les acomptes que vos clients paient sur place\u00a0? Votre réponse vaudra pour tous vos acomptes.`,
+      `${asked[kind].who} (${quoted(papers.at(-1)?.name)}) compte-t-elle aussi les acomptes que vos clients paient sur place\u00a0? Votre réponse vaudra pour tous vos acomptes.`,
       {
         about: [about],
         details: { context: { source_id: id, other_document_id: papers.at(-1)?.id } },
@@ -103,7 +103,11 @@ function howPaidQuestion(
       {
         about: [paper.id],
         details: {
-          context: { source_id: source.id, listed_document_ids: papers.map(({ id }) => id) },
+          context: {
+            source_id: source.id,
+            other_document_id: paper.id,
+            listed_document_ids: papers.map(({ id }) => id),
+          },
         },
         ...choices(
           { value: "reject", label: `Payée ${where}${takenBack}` },
@@ -136,7 +140,11 @@ async function countedTwiceQuestion(
       {
         about: [paper.id],
         details: {
-          context: { source_id: source.id, listed_document_ids: papers.map(({ id }) => id) },
+          context: {
+            source_id: source.id,
+            other_document_id: paper.id,
+            listed_document_ids: papers.map(({ id }) => id),
+          },
         },
         ...choices(
           { value: "reject", label: "Oui, pour ne compter cette somme qu’une fois" },

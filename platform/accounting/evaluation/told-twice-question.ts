@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
+import { counted } from "../records/counted";
 import { formatAmount } from "../records/money";
 import type { SourceKind } from "../records/sales-sources";
 import { findToldTwice } from "../takings/told-twice";
@@ -31,14 +32,16 @@ export async function toldTwiceQuestions(
     return [];
   }
   const { own, holder, pieces, isLikely } = found;
-  const [first] = pieces;
+  const [first, ...others] = pieces;
   const sum = formatAmount(amountDue(piece.facts));
-  const example = first ? `, comme dans «\u00a0${first.name}\u00a0»` : "";
+  // One week's closing alone would be judged by its own sum.
+  const more = others.length > 0 ? ` et ${counted(others.length, "autre", "autres")}` : "";
+  const named = first ? ` («\u00a0${first.name}\u00a0»${more})` : "";
   const where = own === holder.id ? "dans ses autres relevés" : places[holder.kind];
   const text =
     found.is === "same"
-      ? `D’après vos réponses, ces ventes de ${sum} sont déjà comptées${example}. Contrepasser cette pièce\u00a0?`
-      : `Les ventes de ce relevé (${sum}) sont-elles aussi ${where ?? "dans votre caisse"}${example}\u00a0? Votre réponse vaudra pour tous les relevés de ce service.`;
+      ? `D’après vos réponses, ces ventes de ${sum} sont déjà comptées${named}. Contrepasser cette pièce\u00a0?`
+      : `Les ventes de ce relevé (${sum}) sont-elles aussi ${where ?? "dans votre caisse"}${named}\u00a0? Votre réponse vaudra pour tous les relevés de ce service.`;
   const same = {
     value: "same",
     label: `Oui, ce sont les mêmes ventes${isBooked ? "\u00a0: contrepasser cette pièce" : ""}`,

@@ -1,4 +1,5 @@
 import { accountingCategories } from "../../../platform/accounting/records/accounting-categories";
+import { sourceKinds } from "../../../platform/accounting/records/sales-sources";
 
 /** French words for the listed values of these fields; a value has one, whatever its field. */
 export const valueLabels: Readonly<Record<string, string>> = {
@@ -108,6 +109,7 @@ export const valueLabels: Readonly<Record<string, string>> = {
   // Vehicles
   vp: "Véhicule de tourisme (VP)",
   vu: "Véhicule utilitaire (VU)",
+  ...sourceKinds,
   // Settlement channels
   bank: "Banque de la société",
   company_cash_530: "Caisse société (530)",
