@@ -19,15 +19,17 @@ export const unexplainedCash = `
   WHERE held < 0
   UNION ALL
   SELECT sale.id, sale.id, doc_date, left_to_pay, NULL
-  FROM (${declaredNext}) month
-  JOIN document sale ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
-    AND is_ready(sale)
-  JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
+  FROM (
+    -- First of all: tills have thousands of papers, and these months a few.
+    SELECT document.id AS sold FROM (${declaredNext}) month
+    JOIN document ON doc_date BETWEEN start_date AND end_date AND nature = 'FACTURE_CLIENT'
+    JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name) OFFSET 0) AS lately
+  JOIN document sale ON sale.id = sold AND is_ready(sale)
   JOIN source_file file ON file.id = source_file_id
     AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'
-  JOIN v_open_doc_balance balance ON balance.id = sale.id AND left_to_pay > 0
+  CROSS JOIN LATERAL (SELECT left_to_pay FROM v_open_doc_balance WHERE id = sold OFFSET 0) AS balance
   -- Cards and vouchers reach the bank by themselves, and so does what a platform took that bills its part on the same page.
-  WHERE sale.amount > (
+  WHERE left_to_pay > 0 AND sale.amount > (
       SELECT coalesce(sum(told::numeric), 0) FROM jsonb_each_text(closing_means(sale) - 'payouts') AS by(means, told))
     AND NOT EXISTS (
       SELECT FROM source_file page JOIN document bill ON bill.source_file_id = page.id AND bills_fees(bill)
