@@ -210,6 +210,15 @@ async function findCreditCounted(
 const asks = (piece: string, code = "invoices_counted") =>
   `coalesce(${piece}.blocking_reasons @> '[{"code": "${code}"}]', false)`;
 
+/** In SQL: whether a source counts this one too may be asked. */
+const mayAsk = (invoice: string) => `${isBilled(invoice)} AND counts(${invoice})
+  AND ${answerSql(invoice, "sold_at_till")} IS DISTINCT FROM 'keep'
+  AND NOT coalesce(${invoice}.metadata->'skipped_blockings' @> '[{"code": "invoices_counted"}]', false)`;
+
+/** In SQL: who asks before others, the last one of those that are approved. */
+const askOrder = (invoice: string) =>
+  `CASE WHEN ${invoice}.stage = 'done' THEN ${invoice}.doc_date END DESC NULLS FIRST, ${invoice}.created_at, ${invoice}.id`;
+
 /** One invoice asks for all, and the others go on: who asks already, else one that nobody has approved yet. */
 export async function isFirstToAsk(tx: Reader, invoice: string, { id }: Source) {
   const first = await tx.first<{ readonly id: string }>(
@@ -220,12 +229,9 @@ export async function isFirstToAsk(tx: Reader, invoice: string, { id }: Source) 
        SELECT jsonb_array_elements_text(metadata #> '{answers,partly_told,about}') AS id FROM document
        WHERE sales_source_id = $1 AND metadata->'answers' ? 'partly_told')
      SELECT invoice.id FROM document invoice
-     WHERE date_trunc('month', doc_date) IN (SELECT start FROM month) AND ${isBilled("invoice")} AND counts(invoice)
+     WHERE date_trunc('month', doc_date) IN (SELECT start FROM month) AND ${mayAsk("invoice")}
        AND invoice.id NOT IN (SELECT id FROM left_out)
-       AND ${answerSql("invoice", "sold_at_till")} IS DISTINCT FROM 'keep'
-       AND NOT coalesce(invoice.metadata->'skipped_blockings' @> '[{"code": "invoices_counted"}]', false)
-     ORDER BY ${asks("invoice")} DESC, CASE WHEN invoice.stage = 'done' THEN invoice.doc_date END DESC NULLS FIRST,
-       invoice.created_at, invoice.id LIMIT 1`,
+     ORDER BY ${asks("invoice")} DESC, ${askOrder("invoice")} LIMIT 1`,
     [id],
   );
   return first?.id === invoice;
@@ -320,6 +326,9 @@ export const countedTies: TiesOf = (changed) => [
   ],
   [
     changed.in("document").where((change) => change.op !== "insert" && isAsking(change.before)).ids,
-    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND ${isBilled("document")} AND (${inWork} OR stage = 'done')`,
+    // Of each month one would: approved ones are those of years.
+    `SELECT id FROM (SELECT DISTINCT ON (date_trunc('month', doc_date)) id FROM document
+       WHERE cardinality($::text[]) > 0 AND ${mayAsk("document")}
+       ORDER BY date_trunc('month', doc_date), ${askOrder("document")}) AS next`,
   ],
 ];
