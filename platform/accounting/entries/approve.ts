@@ -3,12 +3,11 @@ import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { refuseClosed } from "../periods/locks";
 import { bookAnew } from "../pieces/data";
-import { movementsOf } from "../pieces/movements";
 import { removeExplanations } from "../pieces/settlements";
 import { bringClearedVatDue } from "./cleared-vat";
 import { takeBackSales } from "./depreciation-plan";
 import { writeFollowingVat } from "./following-vat";
-import { letterPieces, letterReversal } from "./lettering";
+import { letterPieces, letterReversals } from "./lettering";
 import { bearsVat } from "./rules/entry";
 import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
 
@@ -38,25 +37,34 @@ export async function approveEntries(
   const waiting = entries.filter(({ decision }) => decision !== "APPROVED");
   const needless = await needlessReversals(tx, waiting);
   const pending = waiting.filter(({ id }) => !needless.has(id));
+  const days = new Set<string>();
   for (const entry of pending) {
     if (entry.decision === "REJECTED") {
       throw new Refusal("Cette écriture a été rejetée\u00a0: corrigez la pièce pour la réécrire.");
     }
     // VAT in the balances brought forward (AN) was declared in the year that they come from.
     const isCarried = entry.journal_code === "AN" && !entry.source_doc_id;
-    await refuseClosed(tx, entry.entry_date, !isCarried && bearsVat(entry.lines.map(readLine)));
-    // Imported entries keep numbers of their own, which may be no numbers at all.
-    await tx.run(
-      `UPDATE journal_entry_header SET decision = 'APPROVED', approved_at = now(),
-         ecriture_num = (
-           SELECT coalesce(max(ecriture_num::bigint), 0) + 1 FROM journal_entry_header other
-           WHERE other.exercise_id = journal_entry_header.exercise_id
-             AND ecriture_num ~ '^[0-9]{1,15}$')::text
-       WHERE id = $1`,
-      [entry.id],
-    );
-    if (entry.reversal_of_header_id) await takeBack(tx, entry, entry.reversal_of_header_id);
+    const hasVat = !isCarried && bearsVat(entry.lines.map(readLine));
+    const day = `${entry.entry_date} ${hasVat}`;
+    if (!days.has(day)) await refuseClosed(tx, entry.entry_date, hasVat);
+    days.add(day);
   }
+  // Imported entries keep numbers of their own, which may be no numbers at all.
+  await tx.run(
+    `UPDATE journal_entry_header header SET decision = 'APPROVED', approved_at = now(), ecriture_num = next.number::text
+     FROM (
+       SELECT own.id, row_number() OVER (PARTITION BY exercise_id ORDER BY place) + (
+         SELECT coalesce(max(ecriture_num::bigint), 0) FROM journal_entry_header other
+         WHERE other.exercise_id = own.exercise_id AND ecriture_num ~ '^[0-9]{1,15}$') AS number
+       FROM unnest($1::text[]) WITH ORDINALITY AS given (id, place)
+       JOIN journal_entry_header own ON own.id = given.id) AS next
+     WHERE header.id = next.id`,
+    [pending.map(({ id }) => id)],
+  );
+  await takeBack(
+    tx,
+    pending.filter((entry) => entry.reversal_of_header_id),
+  );
   await confirmReconciliations(tx, pending);
   await letterPieces(tx, await piecesBehind(tx, pending));
   const due = await bringClearedVatDue(
@@ -109,43 +117,61 @@ export async function approvePiece(tx: Transaction, pieceId: string): Promise<vo
   await approveEntries(tx, pending);
 }
 
-/** What followed from an entry that was reversed is open again. */
-async function takeBack(tx: Transaction, reversal: StoredEntry, originalId: string): Promise<void> {
+/** What followed from entries that were reversed is open again. */
+async function takeBack(tx: Transaction, reversals: readonly StoredEntry[]): Promise<void> {
+  if (reversals.length === 0) return;
+  const originals = reversals.map(({ reversal_of_header_id }) => reversal_of_header_id);
   await tx.run(
-    "UPDATE depreciation_schedule SET posted_header_id = NULL WHERE posted_header_id = $1",
-    [originalId],
+    "UPDATE depreciation_schedule SET posted_header_id = NULL WHERE posted_header_id = ANY ($1)",
+    [originals],
   );
-  const original = await findEntry(tx, originalId);
-  await letterReversal(tx, original, reversal);
+  await letterReversals(tx, reversals);
   // A piece without any entry left has come to its end. Where all of it was meant, what still waits of it goes
   // too; a statement only ends so.
-  const ended = await tx.first<{ id: string; again: boolean }>(
+  const ended = await tx.all<{ id: string; again: boolean }>(
     `UPDATE document SET stage = 'reversed'
-     FROM (SELECT EXISTS (SELECT 1 FROM document
-       WHERE id = $2 AND metadata->>'reverses' = $1) AS is_whole) AS meant
-     WHERE document.id = $1 AND (nature <> 'RELEVE_BANCAIRE' OR is_whole)
+     FROM (
+       SELECT DISTINCT ON (original.source_doc_id) original.source_doc_id AS id, back.metadata ? 'again' AS again,
+         coalesce(back.metadata->>'reverses' = original.source_doc_id, false) AS is_whole
+       FROM unnest($1::text[]) WITH ORDINALITY AS given (id, place)
+       JOIN journal_entry_header reversal ON reversal.id = given.id
+       JOIN journal_entry_header original ON original.id = reversal.reversal_of_header_id
+       LEFT JOIN document back ON back.id = reversal.source_doc_id
+       ORDER BY original.source_doc_id, place DESC) AS meant
+     WHERE document.id = meant.id AND (nature <> 'RELEVE_BANCAIRE' OR is_whole)
        AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header header
          WHERE source_doc_id = document.id AND NOT ${isReversed("header.id")}
            AND (decision = 'APPROVED' OR NOT is_whole))
-     RETURNING document.id, (SELECT metadata ? 'again' FROM document WHERE id = $2) AS again`,
-    [original.source_doc_id, reversal.source_doc_id],
+     RETURNING document.id, again`,
+    [reversals.map(({ id }) => id)],
   );
-  if (ended) {
+  if (ended.length > 0) {
     await takeBackSales(tx);
     // What a statement told counts no more: whom it paid is still to be paid.
-    await removeExplanations(tx, await movementsOf(tx, ended.id));
+    const movements = await tx.all<{ id: string }>(
+      "SELECT id FROM bank_transaction WHERE document_id = ANY ($1)",
+      [ended.map(({ id }) => id)],
+    );
+    await removeExplanations(
+      tx,
+      movements.map(({ id }) => id),
+    );
   }
-  if (ended?.again) await bookAnew(tx, [ended.id]);
+  await bookAnew(
+    tx,
+    ended.flatMap(({ id, again }) => (again ? id : [])),
+  );
   // What the next year would take back is gone already.
   await tx.run(
-    `UPDATE document mirror SET stage = 'cancelled' FROM document
-     WHERE document.id = $1 AND document.stage = 'reversed'
+    `UPDATE document mirror SET stage = 'cancelled'
+     FROM document JOIN journal_entry_header header ON header.source_doc_id = document.id
+     WHERE header.id = ANY ($1) AND document.stage = 'reversed'
        AND mirror.metadata->>'type_od' = 'extourne' AND mirror.metadata->>'mirrors' = document.id
        AND counts(mirror) AND NOT EXISTS (
          SELECT 1 FROM journal_entry_header
          WHERE source_doc_id = mirror.id AND decision = 'APPROVED')`,
-    [original.source_doc_id],
+    [originals],
   );
 }
 

@@ -1,5 +1,6 @@
+import { isDeepStrictEqual } from "node:util";
 import { accounts, isKeptByThirdParty } from "../core/accounts";
-import type { Transaction } from "../core/database";
+import { json, type Transaction } from "../core/database";
 import { findCredits } from "../reconciliation/credits";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, subtract, toCents, toEuros } from "../records/money";
@@ -107,7 +108,10 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
   const debts = groupBy(lines, ({ piece, account_code, third_party_id }) =>
     [piece, account_code, third_party_id].join(" "),
   );
-  for (const debt of debts.values()) await replaceLettering(tx, debt.map(openLine));
+  await replaceLetterings(
+    tx,
+    [...debts.values()].map((debt) => debt.map(openLine)),
+  );
   await letterCleared(tx, [...new Set(lines.flatMap((line) => line.third_party_id ?? []))]);
 }
 
@@ -140,9 +144,11 @@ async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]):
     [thirdPartyIds],
   );
   const debts = groupBy(lines, (line) => `${line.account_code} ${line.third_party_id}`);
+  const ended: OpenLine[][] = [];
   for (const debt of debts.values()) {
-    if (!(await isServicePaidInAdvance(tx, debt))) await replaceLettering(tx, debt.map(openLine));
+    if (!(await isServicePaidInAdvance(tx, debt))) ended.push(debt.map(openLine));
   }
+  await replaceLetterings(tx, ended);
 }
 
 /**
@@ -178,70 +184,103 @@ function openLine(line: Omit<PieceLine, "piece">): OpenLine {
 }
 
 /** An entry and its reversal cover each other; what the entry was lettered with is open again. */
-export async function letterReversal(
+export async function letterReversals(
   tx: Transaction,
-  original: StoredEntry,
-  reversal: StoredEntry,
+  reversals: readonly StoredEntry[],
 ): Promise<void> {
-  const rows = await tx.all<{ id: string; line: StoredEntry["lines"][number] }>(
-    `SELECT id, to_jsonb(line) AS line FROM journal_entry_line line
-     WHERE header_id = ANY ($1) ORDER BY header_id, line_no`,
-    [[original.id, reversal.id]],
+  const rows = await tx.all<{ pair: string; id: string; line: StoredEntry["lines"][number] }>(
+    `SELECT reversal.id AS pair, line.id, to_jsonb(line) AS line FROM journal_entry_header reversal
+     JOIN journal_entry_line line ON header_id IN (reversal.id, reversal_of_header_id)
+     WHERE reversal.id = ANY ($1) ORDER BY header_id, line_no`,
+    [reversals.map(({ id }) => id)],
   );
-  const lines = rows.map(({ id, line }) => {
+  const lines = rows.map(({ pair, id, line }) => {
     const { account, amount, thirdPartyId = null } = readLine(line);
-    return { id, account, amount, thirdPartyId };
+    return { pair, id, account, amount, thirdPartyId };
   });
   const debts = groupBy(
     lines.filter(({ account }) => isKeptByThirdParty(account)),
-    ({ account, thirdPartyId }) => `${account} ${thirdPartyId}`,
+    ({ pair, account, thirdPartyId }) => [pair, account, thirdPartyId].join(" "),
   );
-  for (const debt of debts.values()) await replaceLettering(tx, debt);
+  await replaceLetterings(tx, [...debts.values()]);
 }
 
-async function replaceLettering(tx: Transaction, lines: readonly OpenLine[]): Promise<void> {
-  const next = letter(lines);
-  const before = await tx.all<{ id: string; code: string; balanced: boolean; parts: object }>(
+interface StoredLettering {
+  readonly id: string;
+  readonly code: string;
+  readonly balanced: boolean;
+  /** Amounts by line. */
+  readonly parts: Readonly<Record<string, number>>;
+}
+
+/** Letters each of these debts anew; no line is in two of them. */
+async function replaceLetterings(
+  tx: Transaction,
+  debts: readonly (readonly OpenLine[])[],
+): Promise<void> {
+  if (debts.length === 0) return;
+  const stored = await tx.all<StoredLettering>(
     `SELECT lettered.id, code, is_balanced AS balanced,
        (SELECT jsonb_object_agg(entry_line_id, amount) FROM lettering_item
         WHERE group_id = lettered.id) AS parts
      FROM lettering_group lettered
      WHERE id IN (SELECT group_id FROM lettering_item WHERE entry_line_id = ANY ($1)) ORDER BY id`,
-    [lines.map(({ id }) => id)],
+    [debts.flat().map(({ id }) => id)],
   );
-  const [known] = before;
-  const parts = Object.fromEntries(
-    (next?.parts ?? []).map(({ line, amount }) => [line, toEuros(amount)]),
+  const ofLine = groupBy(
+    stored.flatMap((one) => Object.keys(one.parts).map((line) => ({ line, one }))),
+    ({ line }) => line,
   );
-  if (known && before.length === 1 && known.balanced === next?.balanced) {
-    const stored = new Map(Object.entries(known.parts));
-    const same = Object.entries(parts).every(([line, amount]) => stored.get(line) === amount);
-    if (same && stored.size === next.parts.length) return;
-  }
-  await tx.run("DELETE FROM lettering_group WHERE id = ANY ($1)", [before.map(({ id }) => id)]);
-  if (!next) return;
-  const last = await tx.first<{ code: string }>(
-    // Other programs have codes of their own: "az", "AA-2".
-    `SELECT code FROM lettering_group WHERE account_code = $1 AND code ~ '^[A-Z]+$'
-     ORDER BY length(code) DESC, code DESC LIMIT 1`,
-    [next.account],
-  );
-  const group = await tx.insert("lettering_group", {
-    account_code: next.account,
-    third_party_id: next.thirdPartyId,
-    code: known?.code ?? codeAfter(last?.code),
-    is_balanced: next.balanced,
-    lettered_at: await today(tx),
+  const gone = new Set<StoredLettering>();
+  const written = debts.flatMap((lines) => {
+    const next = letter(lines);
+    const found = lines.flatMap(({ id }) => (ofLine.get(id) ?? []).map(({ one }) => one));
+    const before = [...new Set(found)].filter((one) => !gone.has(one));
+    const [known] = before;
+    const parts = Object.fromEntries(
+      (next?.parts ?? []).map(({ line, amount }) => [line, toEuros(amount)]),
+    );
+    const isSame = known?.balanced === next?.balanced && isDeepStrictEqual(known?.parts, parts);
+    if (isSame && before.length === 1) return [];
+    for (const one of before) gone.add(one);
+    return next ? [{ ...next, parts, code: known?.code }] : [];
   });
-  for (const { line, amount } of next.parts) {
-    await tx.insert("lettering_item", {
-      group_id: group,
-      entry_line_id: line,
-      amount: toEuros(amount),
-    });
-  }
+  await tx.run("DELETE FROM lettering_group WHERE id = ANY ($1)", [[...gone].map(({ id }) => id)]);
+  if (written.length === 0) return;
+  const codes = await lastCodes(tx, written);
+  const lettered = written.map((one) => {
+    const code = one.code ?? codeAfter(codes.get(one.account));
+    if (!one.code) codes.set(one.account, code);
+    return { ...one, code };
+  });
+  await tx.run(
+    `WITH given AS MATERIALIZED (
+       SELECT * FROM jsonb_to_recordset($1) AS given (account text, "thirdPartyId" text, code text, balanced boolean, parts jsonb)
+     ), lettered AS (
+       INSERT INTO lettering_group (account_code, third_party_id, code, is_balanced, lettered_at)
+       SELECT account, "thirdPartyId", code, balanced, current_date FROM given RETURNING id, account_code, code)
+     INSERT INTO lettering_item (group_id, entry_line_id, amount)
+     SELECT lettered.id, line, amount::numeric FROM given JOIN lettered ON account_code = account AND lettered.code = given.code
+     CROSS JOIN jsonb_each_text(parts) AS part (line, amount)`,
+    [json(lettered)],
+  );
 }
 
-async function today(tx: Transaction): Promise<string | undefined> {
-  return (await tx.first<{ day: string }>("SELECT current_date AS day"))?.day;
+/** By account, those that are about to be written again included. Other programs have codes of their own: "az", "AA-2". */
+async function lastCodes(
+  tx: Transaction,
+  written: readonly { readonly account: string; readonly code: string | undefined }[],
+): Promise<Map<string, string>> {
+  const last = await tx.all<{ account: string; code: string }>(
+    `SELECT DISTINCT ON (account) account, code FROM (
+       SELECT account_code AS account, code FROM lettering_group WHERE account_code = ANY ($1)
+       UNION ALL SELECT * FROM unnest($2::text[], $3::text[])) AS known (account, code)
+     WHERE code ~ '^[A-Z]+$' ORDER BY account, length(code) DESC, code DESC`,
+    [
+      [...new Set(written.map(({ account }) => account))],
+      written.map(({ account }) => account),
+      written.map(({ code = null }) => code),
+    ],
+  );
+  return new Map(last.map(({ account, code }) => [account, code]));
 }

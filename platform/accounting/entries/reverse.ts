@@ -39,8 +39,13 @@ export async function reverseDocument(
  */
 export async function bookAgain(call: ChangeCall, documentIds: readonly string[]): Promise<void> {
   const reversals: string[] = [];
+  const found = await call.tx.all<{ id: string }>(
+    `SELECT source_doc_id AS id FROM journal_entry_header header WHERE source_doc_id = ANY ($1) AND ${isReversible}`,
+    [documentIds],
+  );
+  const booked = new Set(found.map(({ id }) => id));
   for (const id of documentIds) {
-    if (!(await isBooked(call.tx, id))) continue;
+    if (!booked.has(id)) continue;
     const entries = await entriesToReverse(call, id);
     reversals.push(
       ...(await writeReversals(call, entries, todayIso(), { reverses: id, again: true })),
@@ -179,8 +184,11 @@ async function writeReversals(
       justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
       metadata: { ...ofPiece },
     });
-    const id = await savePending(tx, entry, { source_doc_id: piece, source_txn_id: null });
-    await tx.update("journal_entry_header", id, { reversal_of_header_id: original.id });
+    const id = await savePending(tx, entry, {
+      source_doc_id: piece,
+      source_txn_id: null,
+      reversal_of_header_id: original.id,
+    });
     if (original.source_doc_id) {
       await tx.insert("document_link", {
         parent_id: original.source_doc_id,

@@ -11,6 +11,8 @@ interface Source {
   readonly source_txn_id: string | null;
   /** Of a payment: digest of what explains it. */
   readonly basis?: string | null;
+  /** The entry that it takes back. */
+  readonly reversal_of_header_id?: string | null;
 }
 
 /** Lines as the database keeps them. */
