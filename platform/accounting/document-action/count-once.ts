@@ -1,8 +1,11 @@
 import { changedMeanwhile } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { bookAgain, isBooked, reverseDocument } from "../entries/reverse";
+import { takingsOf } from "../evaluation/aside";
 import { countedQuestions } from "../evaluation/counted-questions";
-import { isVatDeclared } from "../periods/locks";
+import { type Aside, putAside } from "../evaluation/put-aside";
+import { isVatDeclared, whilePeriodsStay } from "../periods/locks";
+import { takesOff } from "../pieces/amount-lines";
 import { remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -101,9 +104,13 @@ export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void>
  * Approved invoices that a till, a card service or a shop counts too are looked at anew, and go or wait for it. Where
  * the return of their month is filed, a paper that comes later gives way instead.
  */
-export async function recountInvoices(call: ChangeCall, source: string): Promise<void> {
+export const recountInvoices = (call: ChangeCall, source: string): Promise<void> =>
+  whilePeriodsStay(call.tx, () => recount(call, source));
+
+async function recount(call: ChangeCall, source: string): Promise<void> {
   const { tx } = call;
   const takenBack: string[] = [];
+  const asides = new Map<string, Aside>();
   let isAnyDeclared = false;
   for (const piece of await loadPieces(tx, await approvedBeside(tx, source))) {
     const found = await findCounted(tx, piece);
@@ -114,15 +121,33 @@ export async function recountInvoices(call: ChangeCall, source: string): Promise
     const isDeclared = await isVatDeclared(tx, piece.facts.date ?? "");
     if (isKept && isDeclared) continue;
     takenBack.push(piece.id);
+    const aside = isPlain(piece) ? await takingsOf(tx, piece, found) : undefined;
+    if (aside) asides.set(piece.id, aside);
     isAnyDeclared ||= isDeclared;
   }
   if (takenBack.length === 0) return;
   await bookAgain(call, takenBack);
+  // What is known already needn't be found out once more for each. The agent's reversals wait for approval.
+  const open = await tx.all<{ id: string }>(
+    "SELECT id FROM document WHERE id = ANY ($1) AND stage = 'extracted'",
+    [[...asides.keys()]],
+  );
+  for (const { id } of open) {
+    const aside = asides.get(id);
+    if (aside) await putAside(tx, id, aside);
+  }
   const invoices = counted(takenBack.length, "facture déjà validée", "factures déjà validées");
   const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes.`;
   const twice = " Si leur TVA a été déclarée deux fois, la déclaration déposée est à corriger.";
   call.tellAtEnd(async () => ({ to_check: [isAnyDeclared ? remark + twice : remark] }));
 }
+
+/** Nothing but its sale follows from it, and nobody was asked about it. */
+const isPlain = ({ nature, facts, answers }: Piece) =>
+  nature === "FACTURE_CLIENT" &&
+  facts.kind === "invoice" &&
+  !facts.lines.some(takesOff) &&
+  Object.keys(answers).length === 0;
 
 /** The invoices that counted a part of a statement's sales have changed since it was approved. */
 export async function countRestAgain(call: ChangeCall, piece: Piece): Promise<void> {

@@ -4,7 +4,7 @@ import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { isStillCounted } from "../takings/billed-payouts";
-import { findCounted } from "../takings/counted-by-source";
+import { type Counted, findCounted } from "../takings/counted-by-source";
 import { isPaidThere } from "../takings/customer-payments";
 import { findFiled } from "../takings/filed-invoices";
 import { takeOffSentBack } from "../takings/rest-of-sales";
@@ -56,9 +56,13 @@ async function calledDouble(tx: Reader, piece: Piece): Promise<Piece | undefined
 }
 
 /** What its owner said to count a customer's invoice too. */
-async function takingsOf(tx: Reader, piece: Piece): Promise<Aside | undefined> {
+export async function takingsOf(
+  tx: Reader,
+  piece: Piece,
+  known?: Counted,
+): Promise<Aside | undefined> {
   if (piece.answers.invoices_counted?.answer === "deposit") return undefined;
-  const counted = await findCounted(tx, piece);
+  const counted = known ?? (await findCounted(tx, piece));
   if (counted?.is !== "counted") return undefined;
   // One that takes a deposit off stays for it: whether it does is asked first.
   const isInvoice = piece.nature === "FACTURE_CLIENT";

@@ -21,11 +21,10 @@ export async function putAside(
   id: string,
   { code, about, reason, paidThere }: Aside,
 ): Promise<void> {
-  await remember(tx, id, code, { answer: "reject", about, paidThere });
   await tx.run(
-    `UPDATE document SET stage = 'rejected',
-       metadata = metadata || jsonb_build_object('rejection_reason', $2::text) WHERE id = $1`,
-    [id, reason],
+    `UPDATE document SET stage = 'rejected', metadata = metadata || jsonb_build_object('rejection_reason', $2::text,
+       'answers', coalesce(metadata->'answers', '{}') || jsonb_build_object($3::text, $4::jsonb)) WHERE id = $1`,
+    [id, reason, code, { answer: "reject", about, paidThere }],
   );
 }
 
