@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import type { Request } from "../core/arguments";
 import { isOutcomeUnknown, type Transaction } from "../core/database";
 import { whileTelling } from "../core/progress";
-import { netChanges, recordedChanges } from "../core/recorded";
+import { followChanges } from "../core/recorded";
 import { outdated, Refusal } from "../core/refusal";
 import type { Answer, Call, ChangeCall, ChangeOperation, Tool } from "../core/tool";
 import { evaluate } from "../evaluation/evaluation";
@@ -59,9 +59,7 @@ export async function runChange(
     await renewClaims(changeCall);
     // An undo puts such records back itself.
     if (!undoOf) await followReadings(tx);
-    const changes = await evaluate(tx, async () =>
-      netChanges(await recordedChanges(tx, correlationId)),
-    );
+    const changes = await evaluate(tx, followChanges(tx, correlationId));
     await checkPrinted(changes);
     for (const read of readings) answer = { ...answer, ...(await read()) };
     if (changes.length === 0) {

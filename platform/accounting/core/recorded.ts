@@ -57,6 +57,22 @@ export async function recordedChanges(
   return changes.reverse();
 }
 
+/** What a change has done so far. Most rules change nothing: it is read again only where there is more since. */
+export function followChanges(tx: Reader, correlationId: string): () => Promise<RowChange[]> {
+  let known: { readonly last: number | null; readonly changes: RowChange[] } | undefined;
+  return async () => {
+    const recorded = await tx.first<{ last: number | null }>(
+      "SELECT max(id) AS last FROM audit_change WHERE correlation_id = $1",
+      [correlationId],
+    );
+    const last = recorded?.last ?? null;
+    if (known?.last !== last) {
+      known = { last, changes: netChanges(await recordedChanges(tx, correlationId)) };
+    }
+    return known.changes;
+  };
+}
+
 /** The row as it stands now, or as it was when it is gone. */
 export function rowOf(change: RowChange): Row {
   return change.op === "delete" ? change.before : change.after;

@@ -35,16 +35,25 @@ export async function dayOfReplacement(
   day: Day,
   replaced: readonly string[],
 ): Promise<Day> {
-  if (replaced.length === 0) return day;
+  return replaced.length === 0 ? day : dayBeside(tx, day, "header.id = ANY ($2)", replaced);
+}
+
+/** The same for entries that a condition in SQL tells; only reversed ones matter. */
+export async function dayBeside(
+  tx: Reader,
+  day: Day,
+  which: string,
+  value: string | readonly string[],
+): Promise<Day> {
   const later = await tx.first<{ day: Day }>(
     `SELECT greatest($1, max(reversal.entry_date)) AS day
      FROM journal_entry_header header JOIN period ON period.id = header.exercise_id
      JOIN journal_entry_header reversal ON reversal.reversal_of_header_id = header.id
        AND reversal.decision = 'APPROVED'
-     WHERE header.id = ANY ($2)
+     WHERE ${which}
        AND date_trunc('month', reversal.entry_date) > date_trunc('month', header.entry_date)
      HAVING bool_or($1 BETWEEN start_date AND end_date)`,
-    [day, replaced],
+    [day, value],
   );
   return later?.day ?? day;
 }

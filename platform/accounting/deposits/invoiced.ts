@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
-import type { Reader, Transaction } from "../core/database";
+import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, lineData, takesOff } from "../pieces/amount-lines";
@@ -240,7 +240,7 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      JOIN journal_entry_header header ON source_doc_id = document.id AND decision <> 'REJECTED'
        AND NOT ${isReversed("header.id")}
-     JOIN journal_entry_line ON header_id = header.id AND account_code = ANY ($2)
+     JOIN journal_entry_line ON header_id = header.id AND account_code = ${anyOf("$2")}
      WHERE document.third_party_id = $1 AND document.id <> $4 AND counts(document)
      GROUP BY document.id ORDER BY doc_date, document.id`,
     [thirdPartyId, isSale ? [accounts.clientAdvance] : paidAhead, isSale, id],

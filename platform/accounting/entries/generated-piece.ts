@@ -1,6 +1,6 @@
 import type { Columns, Transaction } from "../core/database";
 import { negate, noCents, toEuros } from "../records/money";
-import type { Entry } from "./rules/entry";
+import { type Entry, totalOf } from "./rules/entry";
 
 interface GeneratedPiece {
   readonly entry: Entry;
@@ -48,6 +48,7 @@ export async function saveGeneratedPiece(
     nature: "OD",
     label,
     doc_date: date,
+    amount: totalOf(entry),
     metadata: { type_od: kind, libelle: label, justification, ...metadata },
   });
 }

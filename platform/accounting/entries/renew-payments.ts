@@ -37,9 +37,7 @@ export async function renewMovement(
   work: Work,
 ): Promise<void> {
   const { txn_id, statement_id, header_id } = movement;
-  const stored = work.entries.filter(
-    (entry) => entry.source_txn_id === txn_id && !entry.reversal_of_header_id,
-  );
+  const stored = work.entriesOf(txn_id).filter((entry) => !entry.reversal_of_header_id);
   const entry = movementEntry(movement, work);
   const basis = basisOf(movement, work);
   const billed = entry ? await billedAfter(tx, movement, work) : [];
@@ -250,15 +248,16 @@ async function renewCorrection(
   const { entry, whole } = change;
   const known = pending?.source_doc_id;
   const dated = await onOpenDay(tx, entry, pending?.entry_date);
+  const basis = whole ? basisOf(movement, work) : null;
+  const of = { source_txn_id: movement.txn_id, basis };
+  if (known && isAsStored(pending, dated, { ...of, source_doc_id: known })) return;
   const justification = `Mouvement bancaire «\u00a0${movement.label ?? ""}\u00a0»`;
   const piece = await saveGeneratedPiece(
     tx,
     { entry: dated, kind: "reclassement", justification },
     known,
   );
-  const basis = whole ? basisOf(movement, work) : null;
-  const source = { source_doc_id: piece, source_txn_id: movement.txn_id, basis };
-  if (known && pending && isAsStored(pending, dated, source)) return;
+  const source = { ...of, source_doc_id: piece };
   await savePending(tx, dated, source, pending);
   work.corrections.push(piece);
   if (known) return;

@@ -8,6 +8,7 @@ import { loadPieces } from "../pieces/load";
 import type { BilledRent } from "../proposals/billed-rents";
 import { BILLED_RENTS_SQL } from "../proposals/facts-sql";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
@@ -39,6 +40,7 @@ export interface Work {
   readonly pieces: ReadonlyMap<string, Piece>;
   readonly settlements: readonly Settlement[];
   readonly entries: readonly StoredEntry[];
+  entriesOf(movement: string | null): readonly StoredEntry[];
   readonly progress: ReadonlyMap<string, PaymentProgress>;
   /** Whether entries of this piece are due. */
   isDue(piece: Piece): boolean;
@@ -95,11 +97,13 @@ export async function loadWork(
     ),
   );
   const leaving = await leavingPieces(tx, ids);
+  const ofMovements = groupBy(entries, ({ source_txn_id }) => source_txn_id);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
     isDue: ({ id, stage }) => ready.has(stage) && !leaving.has(id),
     settlements,
     entries,
+    entriesOf: (movement) => ofMovements.get(movement) ?? [],
     progress: await loadPaymentProgress(tx, paid),
     returns: await loadReturns(
       tx,

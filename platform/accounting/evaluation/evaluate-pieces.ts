@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { asStored, json, type Transaction } from "../core/database";
 import { noteExamined, noteToExamine } from "../core/progress";
 import { renewPendingEntries } from "../entries/renew";
+import { whilePeriodsStay } from "../periods/locks";
 import { loadAssetRules } from "../pieces/assets";
 import type { Raised } from "../pieces/blocking";
 import { loadCompany } from "../pieces/company-facts";
@@ -15,6 +16,11 @@ import { type Context, type Examined, entryKindOf, examine, isFixed } from "./ex
 import { overtakenLists } from "./listed-bills";
 import { loadStates, type PieceState } from "./states";
 
+const many = 50;
+/** What grows with many pieces at once. */
+const grown = `document, source_file, document_link, journal_entry_header, journal_entry_line, reconciliation_group,
+  reconciliation_item`;
+
 const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
 
 /**
@@ -22,15 +28,21 @@ const readyStages: readonly Stage[] = ["reconciled", "posted", "done"];
  * third party, the open questions, the stage, the entries to approve.
  */
 export async function evaluatePieces(tx: Transaction, ids: readonly string[]): Promise<void> {
-  if (ids.length === 0) return;
+  if (ids.length > 0) await whilePeriodsStay(tx, () => evaluateAll(tx, ids));
+}
+
+async function evaluateAll(tx: Transaction, ids: readonly string[]): Promise<void> {
   const context = await loadContext(tx);
+  // The server plans by what it knew of the tables before: papers that just came, or reversals of this very change.
+  if (ids.length > many) await tx.run(`ANALYZE ${grown}`);
   const before = await loadStates(tx, ids);
   const examined: Examined[] = [];
   noteToExamine(before.size);
   for (const piece of await loadPieces(tx, ids, context.assets)) {
-    const one = await examine(tx, piece, before.get(piece.id)?.entries ?? noEntries, context);
+    const state = before.get(piece.id) ?? newPiece;
+    const one = await examine(tx, piece, state, context);
     examined.push(one);
-    await announce(tx, one);
+    if (!state.follows) await announce(tx, one);
     noteExamined();
   }
   const { reasons, corrections } = await renewPendingEntries(tx, ids, context);
@@ -57,6 +69,7 @@ async function loadContext(tx: Transaction): Promise<Context> {
 }
 
 const noEntries: EntryCounts = { pending: 0, approved: 0, rejected: 0 };
+const newPiece = { entries: noEntries, follows: false };
 
 function reached(
   { piece, known, isApproved }: Examined,

@@ -31,6 +31,7 @@ export async function evaluate(
   const found = await followCounted(tx, loadChanges, asked);
   const changes = (await clearLeftovers(tx, found)) ? await loadChanges() : found;
   const isCut = isToldSince("partly_told", asked);
+  const known = new Set(asked.map(({ id }) => id));
   // A statement that was read just now brings the 120 € that pay an invoice: this one is examined after it.
   const moved = changes.filter(
     (change) =>
@@ -41,7 +42,7 @@ export async function evaluate(
         leftovers.includes(change.table) ||
         (change.table.startsWith("reconciliation_") && change.op === "delete") ||
         takesKeptFees(change)) &&
-        !asked.some(({ id }) => id === change.id)),
+        !known.has(change.id)),
   );
   if (moved.length === 0) return changes;
   await evaluateTouched(tx, loadChanges, moved);
@@ -53,16 +54,20 @@ const takesKeptFees = (change: RowChange) =>
   change.table === "reconciliation_item" && Object(rowOf(change).metadata).is_fee === true;
 
 /** Whether what was said of the sales of a piece is otherwise now than it was asked about. */
-const isToldSince =
-  (code: "partly_told" | "invoices_counted", asked: readonly RowChange[]) =>
-  (change: RowChange): boolean => {
+function isToldSince(
+  code: "partly_told" | "invoices_counted",
+  asked: readonly RowChange[],
+): (change: RowChange) => boolean {
+  const known = new Map(asked.map((change) => [change.id, change]));
+  return (change) => {
     if (change.table !== "document") return false;
-    const told = asked.find(({ id }) => id === change.id);
+    const told = known.get(change.id);
     const before = told ? rowOf(told) : change.op === "update" && change.before;
     const saidIn = (row: unknown) =>
       JSON.stringify(Object(Object(Object(row).metadata).answers)[code]);
     return saidIn(rowOf(change)) !== saidIn(before);
   };
+}
 
 /**
  * An invoice that went to what counts its sale takes its credit notes along, and tells that one its VAT. Gives all

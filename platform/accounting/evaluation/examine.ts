@@ -19,7 +19,7 @@ import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
 import { chargedVatOn } from "../pieces/company-facts";
 import type { Piece, Stage } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { type EntryCounts, hasSection } from "../pieces/progress";
+import { hasSection } from "../pieces/progress";
 import { recoverableVat } from "../pieces/qualification";
 import { identify } from "../pieces/third-parties";
 import { boughtBeforeQuestions } from "../qualification/bought-before";
@@ -71,9 +71,10 @@ import { countedPaymentQuestions, doubleQuestions, feeQuestions } from "./doubts
 import { formerBalance, unjoinedBalances } from "./former-balance";
 import { sentBackQuestion } from "./partly-told-question";
 import { unexplainedPay } from "./pay-advances";
-import { putAside, takeBack } from "./put-aside";
+import { type Aside, putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
+import type { PieceState } from "./states";
 import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
 import { toldTwiceQuestions } from "./told-twice-question";
 import { unanswered } from "./unanswered";
@@ -110,17 +111,19 @@ const mostRounds = 50;
 export async function examine(
   tx: Transaction,
   piece: Piece,
-  { approved }: Pick<EntryCounts, "approved">,
+  state: Pick<PieceState, "entries" | "follows">,
   context: Context,
   round = 1,
+  known?: Aside,
 ): Promise<Examined> {
-  const again = async () => {
+  const again = async (aside?: Aside) => {
     if (round === mostRounds) throw new Error(`The rules disagree on piece ${piece.id}`);
     const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
-    return examine(tx, renewed, { approved }, context, round + 1);
+    return examine(tx, renewed, state, context, round + 1, aside);
   };
+  const { approved } = state.entries;
   if (isAside(piece)) {
-    const aside = await findAside(tx, piece, context.company);
+    const aside = known ?? (await findAside(tx, piece, context.company));
     if (!aside) {
       await takeBack(tx, piece);
       if (piece.asideFor === "invoices_counted") await takePaymentsBack(tx, piece);
@@ -136,13 +139,19 @@ export async function examine(
       if (!aside.paidThere) await namePayment(tx, piece.id);
     }
   }
-  if (isEnded(piece.stage)) return { piece, known: true, open: [] };
+  // Nobody has sent, paid or told twice what only takes back or corrects an entry.
+  const isDone = state.follows && approved > 0;
+  if (isDone || isEnded(piece.stage)) return { piece, known: true, open: [] };
   if (piece.stage === "draft") return { piece, known: true, open: [draftQuestion] };
   if (!piece.data) return { piece, known: approved > 0, open: [] };
   const { facts } = piece;
   if (facts.kind !== "none") {
     const ofBank = piece.answers.bank_rate && { booking_rate_source: "bank_statement" };
     await changeColumns(tx, piece.id, { ...columnsOf(facts), ...ofBank });
+  }
+  if (state.follows) {
+    await changeMetadata(tx, piece);
+    return { piece, known: true, open: [] };
   }
   const isStatement = facts.kind === "statement";
   const filed = isStatement ? await fileStatement(tx, piece, facts) : noStatement;
@@ -192,7 +201,7 @@ export async function examine(
   if (aside) {
     await putAside(tx, piece.id, aside);
     if (aside.paid) await payTakings(tx, piece.id, aside.paid);
-    return again();
+    return again(aside);
   }
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [

@@ -13,6 +13,8 @@ export interface PieceState {
   readonly sections: unknown;
   /** Of a statement those of its movements; reversed ones no longer count. */
   readonly entries: EntryCounts;
+  /** They take back or correct other entries, and there is nothing else behind them. */
+  readonly follows: boolean;
   /** The piece that it follows from has no entries yet. */
   readonly parent_unposted: boolean;
   readonly filled: readonly BlockingSection[];
@@ -23,7 +25,8 @@ export async function loadStates(
   ids: readonly string[],
 ): Promise<ReadonlyMap<string, PieceState>> {
   const states = await tx.all<PieceState>(
-    `SELECT document.id, stage, blocking_reasons, sections, to_jsonb(entries) AS entries,
+    `SELECT document.id, stage, blocking_reasons, sections, to_jsonb(entries) - 'follows' AS entries,
+       nature = 'OD' AND coalesce(follows, false) AS follows,
        EXISTS (SELECT 1 FROM document_link JOIN document parent ON parent.id = parent_id
                WHERE child_id = document.id AND kind IN ('CLEARING', 'ADJUSTMENT')
                  AND parent.stage IN ${unreadyStages})
@@ -45,12 +48,14 @@ export async function loadStates(
      CROSS JOIN LATERAL (
        SELECT count(*) FILTER (WHERE decision = 'PENDING') AS pending,
          count(*) FILTER (WHERE decision = 'APPROVED') AS approved,
-         count(*) FILTER (WHERE decision = 'REJECTED') AS rejected
-       FROM (SELECT id, decision FROM journal_entry_header WHERE source_doc_id = document.id
+         count(*) FILTER (WHERE decision = 'REJECTED') AS rejected,
+         bool_and(reversal_of_header_id IS NOT NULL OR source_txn_id IS NOT NULL) AS follows
+       FROM (SELECT id, decision, reversal_of_header_id, source_txn_id FROM journal_entry_header WHERE source_doc_id = document.id
              UNION
-             SELECT header.id, decision FROM bank_transaction txn
+             SELECT header.id, decision, reversal_of_header_id, source_txn_id FROM bank_transaction txn
              JOIN journal_entry_header header ON source_txn_id = txn.id
-             WHERE document_id = document.id) header
+             -- A long one would be read through for each of its pieces.
+             WHERE nature = 'RELEVE_BANCAIRE' AND document_id = document.id) header
        WHERE NOT ${isReversed("header.id")}) entries
      WHERE document.id = ANY ($1)`,
     [ids],

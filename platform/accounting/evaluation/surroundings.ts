@@ -1,7 +1,7 @@
 import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
-import { dayOfReplacement, isReversed } from "../core/reversed";
+import { dayBeside } from "../core/reversed";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import { answerSql } from "../pieces/answers";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
@@ -99,16 +99,7 @@ export async function periodAt(
     return is_kept === false ? "elsewhere" : "before";
   }
   if (is_kept === null) return "none";
-  const replaced = await tx.all<{ id: string }>(
-    `SELECT id FROM journal_entry_header header
-     WHERE source_doc_id = $1 AND ${isReversed("header.id")}`,
-    [id],
-  );
-  const day = await dayOfReplacement(
-    tx,
-    date,
-    replaced.map((entry) => entry.id),
-  );
+  const day = await dayBeside(tx, date, "header.source_doc_id = $2", id);
   if (!(await closedPeriod(tx, day, chargesVat && bearsVat(facts)))) return "open";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
   if (isPurchase && (await laterDeduction(tx, day))) return "open";

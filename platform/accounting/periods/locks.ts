@@ -4,23 +4,46 @@ import { Refusal } from "../core/refusal";
 import { allInWork, Changed, inWork, type TiesOf } from "../core/ties";
 import { type Day, formatDay } from "../records/days";
 
+/** What was found out about days, by transaction. */
+const known = new WeakMap<Reader, Map<string, unknown>>();
+
+/** For work that closes and opens no period, while it asks about the same days for each piece, and several times. */
+export async function whilePeriodsStay<Result>(
+  tx: Reader,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  if (known.has(tx)) return work();
+  known.set(tx, new Map());
+  return work().finally(() => known.delete(tx));
+}
+
+/** Asks once for each day, as long as the periods stay. */
+export const ofDay =
+  <Rest extends readonly unknown[], Found>(
+    name: string,
+    find: (tx: Reader, day: Day, ...rest: Rest) => Promise<Found>,
+  ) =>
+  async (tx: Reader, day: Day, ...rest: Rest): Promise<Found> => {
+    const days = known.get(tx);
+    if (!days) return find(tx, day, ...rest);
+    const key = [name, day, ...rest].join(" ");
+    if (!days.has(key)) days.set(key, await find(tx, day, ...rest));
+    return days.get(key) as Found;
+  };
+
 /**
  * The closed period that locks a day. A closed exercise locks everything, a closed VAT period what
  * bears VAT; the periods of corporate tax lock no piece.
  */
-export function closedPeriod(
-  tx: Reader,
-  day: Day,
-  hasVat: boolean,
-): Promise<{ label: string } | undefined> {
-  return tx.first(
+export const closedPeriod = ofDay("closed", (tx, day, hasVat: boolean) =>
+  tx.first<{ readonly label: string }>(
     `SELECT metadata->>'label' AS label FROM period
      WHERE stage = 'closed' AND $1 BETWEEN start_date AND end_date
        AND (type = 'EXERCICE' OR (type = 'TVA' AND $2))
      ORDER BY type LIMIT 1`,
     [day, hasVat],
-  );
-}
+  ),
+);
 
 /** In SQL: the return of a VAT period was filed, whether anybody closed the period or not. */
 export const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
@@ -41,11 +64,11 @@ export async function refuseSettling(tx: Reader, pieceId: string | null): Promis
 }
 
 /** Whether VAT of this day comes too late for its own return. */
-export async function isVatDeclared(tx: Reader, day: Day): Promise<boolean> {
+export const isVatDeclared = ofDay("declared", async (tx, day) => {
   const sql = `SELECT 1 FROM period
     WHERE type = 'TVA' AND $1 BETWEEN start_date AND end_date AND ${isFiled("period.id")}`;
   return (await tx.first(sql, [day])) !== undefined;
-}
+});
 
 /** Whether an entry with VAT comes too late for this day: its return is filed, or its period closed. */
 export const isVatOver = async (tx: Reader, day: Day): Promise<boolean> =>
@@ -89,11 +112,11 @@ export function lastDeduction(day: Day): Day {
 }
 
 /** Nothing more is booked in the exercise of this day: it was closed, or somebody else kept it. */
-export async function isInClosedExercise(tx: Reader, day: Day): Promise<boolean> {
+export const isInClosedExercise = ofDay("over", async (tx, day) => {
   const sql = `SELECT 1 WHERE $1 < books_begin() OR EXISTS (SELECT FROM period
     WHERE type = 'EXERCICE' AND stage = 'closed' AND $1 BETWEEN start_date AND end_date)`;
   return (await tx.first(sql, [day])) !== undefined;
-}
+});
 
 /**
  * First day of today's exercise whose VAT wasn't declared yet; of the one that follows a day, where what that one's

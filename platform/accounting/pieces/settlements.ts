@@ -6,6 +6,7 @@ export async function removeGroups(tx: Transaction, which: string, values: reado
     `SELECT id FROM reconciliation_group WHERE ${which}`,
     values,
   );
+  if (groups.length === 0) return;
   const ids = groups.map(({ id }) => id);
   await forgetRates(tx, ids, []);
   await tx.run("DELETE FROM reconciliation_group WHERE id = ANY ($1)", [ids]);

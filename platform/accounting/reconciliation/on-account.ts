@@ -1,4 +1,4 @@
-import type { Reader, Transaction } from "../core/database";
+import { anyOf, type Reader, type Transaction } from "../core/database";
 import { removeExplanations } from "../pieces/settlements";
 import type { Day } from "../records/days";
 import { abs, add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
@@ -62,7 +62,7 @@ export async function payPapers(
   const parts = new Map(shares.map(({ closing, amount }) => [closing.id, amount]));
   // There was paid more than was sold, or some of it went back.
   if (rest !== 0) parts.set(first.paper, add(parts.get(first.paper) ?? noCents, rest));
-  await tx.run("DELETE FROM reconciliation_item WHERE id = ANY ($1)", [
+  await tx.run(`DELETE FROM reconciliation_item WHERE id = ${anyOf("$1")}`, [
     payments.map(({ item }) => item),
   ]);
   for (const [paper, amount] of parts) await addItem(tx, group, paper, amount);
@@ -133,7 +133,7 @@ async function openPapers(tx: Reader, paper: string) {
     `SELECT other.id, other.doc_date AS date, left_to_pay AS left, closing_means(other) AS means,
        kind = 'receipts' AS is_of_payments
      FROM document paper JOIN document other USING (sales_source_id) JOIN sales_source source ON source.id = sales_source_id
-     JOIN v_open_doc_balance balance ON balance.id = other.id
+     CROSS JOIN LATERAL (SELECT left_to_pay FROM v_open_doc_balance WHERE id = other.id OFFSET 0) AS balance
      WHERE paper.id = $1 AND left_to_pay > 0`,
     [paper],
   );

@@ -1,4 +1,4 @@
-import { json, type Transaction } from "../core/database";
+import { anyOf, json, type Transaction } from "../core/database";
 import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { type SourceAnswer, type SourceKind, withAnswer } from "../records/sales-sources";
@@ -27,25 +27,29 @@ function isSame({ kind, known_as, known_kinds }: KnownSource, read: ReadSource):
 
 interface Named {
   readonly id: string;
-  readonly source: string | null;
+  readonly source: string;
   readonly from: Day | null;
   readonly until: Day | null;
 }
 
 /** Papers that add up sales name what they come from, and the days that they tell of. */
 export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Promise<void> {
+  const papers = pieces.flatMap(({ id, nature, facts }) =>
+    nature === "FACTURE_CLIENT" && facts.kind === "invoice" && isOfTill(facts.receiver?.name)
+      ? [{ id, read: readSource(facts) }]
+      : [],
+  );
+  await tx.run(
+    `UPDATE document SET sales_source_id = NULL, sold_from = NULL, sold_until = NULL
+     WHERE id = ${anyOf("$1")} AND sales_source_id IS NOT NULL`,
+    [pieces.flatMap(({ id }) => (papers.some((one) => one.id === id) ? [] : id))],
+  );
+  if (papers.length === 0) return;
   const known = await tx.all<KnownSource>(
     "SELECT id, kind, known_as, known_kinds FROM sales_source ORDER BY created_at, id",
   );
   const named: Named[] = [];
-  for (const { id, facts, nature } of pieces) {
-    const isPaper =
-      nature === "FACTURE_CLIENT" && facts.kind === "invoice" && isOfTill(facts.receiver?.name);
-    if (!isPaper) {
-      named.push({ id, source: null, from: null, until: null });
-      continue;
-    }
-    const read = readSource(facts);
+  for (const { id, read } of papers) {
     const found = known.find((one) => isSame(one, read)) ?? (await createSource(tx, read));
     if (!known.includes(found)) known.push(found);
     named.push({ id, source: found.id, from: read.from ?? null, until: read.until ?? null });
@@ -55,7 +59,7 @@ export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Pr
      FROM jsonb_to_recordset($1) AS named (id text, source text, "from" date, until date)
      WHERE document.id = named.id AND (sales_source_id, sold_from, sold_until) IS DISTINCT FROM (source, named."from", named.until)
        -- What Tolvo wrote itself to a passer-by is an invoice.
-       AND (source IS NULL OR NOT document.metadata ? 'sequence')`,
+       AND NOT document.metadata ? 'sequence'`,
     [json(named)],
   );
 }
