@@ -214,6 +214,9 @@ export class Shop {
       const by = (...ways: readonly Way[]) =>
         sumOf(told.flatMap(({ as, sale }) => (ways.includes(as) ? sale : [])));
       const [cash, cheque, later] = [by("cash"), by("cheque"), by("transfer")];
+      // Whole stays are told on their day, less what was paid ahead for it.
+      const ahead = told.flatMap(({ on, sale }) => (sale.isFor === on ? sale : []));
+      const [deposit] = ahead;
       const from = source.closes === "week" ? addDays(day, -6) : `${day.slice(0, 8)}01`;
       const paper = this.write.sale({
         party: source.party,
@@ -235,6 +238,13 @@ export class Shop {
             ...(cheque > 0 && { paid_by_cheque: cheque }),
             ...(later > 0 && { paid_later: later }),
             ...(source.tellsCards && { paid_by_card: by("card", "other terminal") }),
+          }),
+          ...(deposit && {
+            lignes_economiques: linesLess(
+              tells,
+              { ...deposit, amount: sumOf(ahead) },
+              { what: this.goods.what, category: this.category },
+            ),
           }),
         },
       });

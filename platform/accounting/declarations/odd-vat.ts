@@ -21,9 +21,13 @@ export interface OddVat extends Sign {
   readonly party?: string | null;
 }
 
+const isTill = "bool_or(is_of_till(party.name))";
+const before = "sum(turned) FILTER (WHERE entry_date < start_date)";
+
 /**
  * By third party, since an account holds the deposits of others too. What opening balances hold of them in one sum may
- * be anybody's. Goods from overseas and exempt ones bear no VAT that a deposit could lack.
+ * be anybody's; a till that counts whole stays takes off those of all guests. Goods from overseas and exempt ones bear no
+ * VAT that a deposit could lack.
  */
 const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
   WITH deposit AS (
@@ -31,8 +35,9 @@ const depositsOf = ({ accounts: own, side }: UntoldDeposits) => `
     SELECT max(ARRAY[
         CASE document.third_party_id WHEN party.id THEN piece_name(document) ELSE party.name END, document.id])
         FILTER (WHERE ${side} > 0 AND entry_date >= start_date AND bears_vat) AS piece,
-      party_id, sum(turned) + least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) AS wrong,
-      coalesce(sum(turned) FILTER (WHERE entry_date < start_date), 0) AS wrong_before,
+      party_id, sum(turned) + CASE WHEN ${isTill} THEN sum(least(sum(turned), 0)) OVER ()
+        ELSE least(sum(sum(turned)) FILTER (WHERE party_id IS NULL) OVER (), 0) END AS wrong,
+      coalesce(${before}, 0) + CASE WHEN ${isTill} THEN sum(least(${before}, 0)) OVER () ELSE 0 END AS wrong_before,
       sum(turned) FILTER (WHERE ${isTakenOver}) AS former
     FROM period JOIN journal_entry_line line ON ${own.map((code) => `account_code LIKE '${code}%'`).join(" OR ")}
     JOIN journal_entry_header header ON header.id = header_id AND entry_date <= end_date

@@ -3,6 +3,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, Piece } from "../pieces/facts";
 import { readFacts } from "../pieces/read-facts";
 import { add, formatAmount, negate, noCents, subtract } from "../records/money";
+import { isOfTill } from "../records/settling";
 
 /**
  * Some final invoices print their totals before the deposit, others only what it leaves. Where nothing else was read of
@@ -10,6 +11,8 @@ import { add, formatAmount, negate, noCents, subtract } from "../records/money";
  */
 export function loneDepositQuestions({ read }: Pick<Piece, "read">): Raised[] {
   if (read.kind !== "invoice" || !read.isDepositAlone || read.total === undefined) return [];
+  // A till adds up what it sold, however that was paid.
+  if (isOfTill(read.receiver?.name)) return [];
   const deposits = read.lines.filter(({ category }) => category === advanceCategory);
   const deposit = negate(add(...deposits.flatMap(({ net, vat }) => [net, vat])));
   const [left, printed] = [formatAmount(read.total), formatAmount(add(read.total, deposit))];

@@ -116,7 +116,7 @@ async function recount(call: ChangeCall, source: string): Promise<void> {
     const found = await findCounted(tx, piece);
     if (found?.is !== "counted" && found?.is !== "awaited") continue;
     const isForDeposit = piece.answers.invoices_counted?.answer === "deposit";
-    if (isForDeposit && !(await hasDeposits(tx, piece.id, found.source))) continue;
+    if (isForDeposit && !(await hasDeposits(tx, piece, found.source))) continue;
     const isKept = found.is === "awaited" || !found.papers.some((one) => one.is_approved);
     const isDeclared = await isVatDeclared(tx, piece.facts.date ?? "");
     if (isKept && isDeclared) continue;

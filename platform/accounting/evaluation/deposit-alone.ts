@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import { asStored, type Reader, type Transaction } from "../core/database";
+import { onlyPaid, ownData } from "../deposits/taken-off";
 import { takesOff } from "../pieces/amount-lines";
 import { forget, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
@@ -11,8 +12,8 @@ import { negate } from "../records/money";
 import { findCounted, hasDeposits } from "../takings/counted-by-source";
 import { payTakings } from "../takings/customer-payments";
 
-/** What an invoice says once only its deposit counts: that is a sale now. */
-function depositAsSale(own: InvoiceFacts): Data {
+/** What an invoice says once only its deposit counts: that is a sale now, still to be paid where nobody billed it. */
+function depositAsSale(own: InvoiceFacts, isBilled: boolean): Data {
   const taken = own.lines.filter(takesOff);
   const others = own.lines.filter((line) => !takesOff(line));
   const sold = taken.flatMap((line) => {
@@ -21,7 +22,7 @@ function depositAsSale(own: InvoiceFacts): Data {
       ? { ...like, vatRate: line.vatRate, net: negate(line.net), vat: negate(line.vat) }
       : [];
   });
-  return asStored(lessSales({ ...own, lines: [...sold, ...taken] }, []));
+  return asStored(lessSales({ ...own, lines: isBilled ? [...sold, ...taken] : sold }, []));
 }
 
 /**
@@ -33,14 +34,18 @@ async function changedPart(tx: Reader, piece: Piece): Promise<Answer | "whole" |
   const told = answers.invoices_counted;
   if (facts.kind !== "invoice" || facts.variant !== "invoice" || facts.side !== "sale")
     return undefined;
-  const own = readFacts(nature, await dataWithout(tx, piece, "invoices_counted"));
+  const isBilled = answers.deposit_invoiced?.answer !== onlyPaid;
+  const own = readFacts(
+    nature,
+    await (isBilled ? dataWithout(tx, piece, "invoices_counted") : ownData(tx, piece)),
+  );
   const takesDeposit = own.kind === "invoice" && own.lines.some(takesOff);
   const counted = takesDeposit ? await findCounted(tx, piece) : undefined;
-  const isStaying = counted?.is === "counted" && !(await hasDeposits(tx, piece.id, counted.source));
+  const isStaying = counted?.is === "counted" && !(await hasDeposits(tx, piece, counted.source));
   if (own.kind !== "invoice" || !isStaying) {
     return told?.answer === "deposit" ? "whole" : undefined;
   }
-  const data = depositAsSale(own);
+  const data = depositAsSale(own, isBilled);
   if (isDeepStrictEqual(told?.data, data)) return undefined;
   return { answer: "deposit", about: counted.papers.map((paper) => paper.id), data };
 }

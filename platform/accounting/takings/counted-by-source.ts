@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
-import { takesOff } from "../pieces/amount-lines";
+import { advanceCategory, takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { dataWithout } from "../pieces/data";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
@@ -112,10 +112,10 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   for (const source of await sourcesAround(tx, id)) {
     const { which, papers } = source;
     const own = papers.filter((paper) => isOfMonth(paper, date));
-    if (which === "none" || (!which && own.length === 0)) continue;
     // Through whom a guest paid stands on his invoice.
     const isToldThere =
       !which && source.kind === "platform" ? wasPaidThere(facts, source, piece.data) : undefined;
+    if (which === "none" || (!which && own.length === 0 && !isToldThere)) continue;
     if (!which && isToldThere === undefined) {
       found.push({ is: "unknown", source });
       continue;
@@ -123,7 +123,12 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
     const isIn = isToldThere ?? (await isCountedBy(tx, piece, source));
     if (isIn === false) continue;
     const isAsked = isIn && own.length > 0 && isDesk(source.kind) && !source.deposits;
-    if (isAsked && lines.some(takesOff) && !(await isDepositTold(tx, id))) {
+    if (
+      isAsked &&
+      lines.some(takesOff) &&
+      !(await isDepositTold(tx, id)) &&
+      !(await takesDepositsOff(tx, source))
+    ) {
       found.push({ is: "unknown deposits", source });
     } else if (own.length > 0) {
       found.push({ is: isIn ? "counted" : "unsaid", source, papers: holding(own, date) });
@@ -146,17 +151,33 @@ const isDepositTold = (tx: Reader, invoice: string) =>
     [invoice],
   );
 
-/** The till had its deposits on the day they were paid, so that an invoice that takes them off needn't stay for them. */
-export async function hasDeposits(
-  tx: Reader,
-  invoice: string,
-  { deposits }: Source,
-): Promise<boolean> {
-  if (deposits !== "counted") return false;
+/** Hotels' tills may count a whole stay on its day, and print what was paid ahead among its payments. */
+const takesDepositsOff = (tx: Reader, { papers }: Source) =>
+  tx.first(
+    `SELECT FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE document.id = ANY ($1) AND extract_json @? '$.lignes_economiques[*]
+       ? (@.accounting_category == "${advanceCategory}" && (@.montant_ttc < 0 || @.montant_ht < 0))'`,
+    [papers.map(({ id }) => id)],
+  );
+
+/** The bank names its customer for a deposit that had no bill: that never passed the desk. */
+async function wasTransferred(tx: Reader, { id, answers }: Piece): Promise<boolean> {
+  const paid = await tx.all<{ readonly label: string; readonly party: string }>(
+    `SELECT txn.label, party.name AS party FROM document mine JOIN third_party party ON party.id = mine.third_party_id
+     JOIN bank_transaction txn ON txn.id = ANY ($2) WHERE mine.id = $1`,
+    [id, answers.deposit_invoiced?.about ?? []],
+  );
+  return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
+}
+
+/** The till tells of its deposits, so that an invoice that takes them off needn't stay for them. */
+export async function hasDeposits(tx: Reader, piece: Piece, source: Source): Promise<boolean> {
+  if (await takesDepositsOff(tx, source)) return true;
+  if (source.deposits !== "counted" || (await wasTransferred(tx, piece))) return false;
   const billed = await tx.all<{ readonly id: string }>(
     `SELECT deposit.id FROM document mine JOIN document deposit USING (third_party_id)
      WHERE mine.id = $1 AND deposit.nature = 'ACOMPTE_CLIENT' AND counts(deposit)`,
-    [invoice],
+    [piece.id],
   );
   for (const deposit of await loadPieces(
     tx,
@@ -177,7 +198,7 @@ async function findDepositCounted(
   const found: Counted[] = [];
   for (const source of await sourcesAround(tx, piece.id)) {
     const { which, deposits, kind, papers } = source;
-    if (!isDesk(kind) || !which || which === "none" || deposits === "apart") continue;
+    if (!isDesk(kind) || which === "none" || deposits === "apart") continue;
     const isThere = wasPaidThere(piece.facts, source, piece.data);
     if (isThere === false || (!isThere && (await paysByTransfer(tx, piece)))) continue;
     const own = papers.filter((paper) => isOfMonth(paper, date));

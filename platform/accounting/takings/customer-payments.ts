@@ -13,7 +13,7 @@ import { namedBy } from "../records/bank-texts";
 import { abs, add, type Cents, subtract, toCents, toEuros } from "../records/money";
 import { creditedInvoice } from "./credited-sales";
 import { passPayoutsOn } from "./pass-payouts";
-import { addsUp, wasPaidThere } from "./sources-around";
+import { addsUp, paidThrough, wasPaidThere } from "./sources-around";
 
 /** Who buys on account owes his invoice until he pays it; what is given back of it goes with it. */
 export async function isPaidThere(tx: Reader, piece: Piece): Promise<boolean | undefined> {
@@ -22,9 +22,11 @@ export async function isPaidThere(tx: Reader, piece: Piece): Promise<boolean | u
     ? piece
     : ((await creditedInvoice(tx, piece)) ?? piece);
   if (answers.sold_at_till?.answer === "reject") return true;
-  return facts.kind === "invoice"
-    ? wasPaidThere(facts, { kind: "till", says: "" }, data)
-    : undefined;
+  if (facts.kind !== "invoice") return undefined;
+  // A platform's guests owe nothing either.
+  return (
+    paidThrough.test(facts.label ?? "") || wasPaidThere(facts, { kind: "till", says: "" }, data)
+  );
 }
 
 /** What was paid for an invoice pays the papers of the till, once that one was said to count it. */

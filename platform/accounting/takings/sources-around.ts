@@ -98,7 +98,7 @@ export function holding(papers: readonly Takings[], day: Day): readonly Takings[
 
 export const otherwisePaid = /\b(esp[eè]ces|ch[eè]que)\b/i;
 /** "Séjour, réglé via Booking.com" */
-const paidThrough = /\b(pay|r[eé]gl)[eé]e?s? (via|par l.interm[eé]diaire)\b/i;
+export const paidThrough = /\b(pay|r[eé]gl)[eé]e?s? (via|par l.interm[eé]diaire)\b/i;
 
 /** Whether it was paid there, by what it says itself; nothing where it doesn't. */
 export function wasPaidThere(
