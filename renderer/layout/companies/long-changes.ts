@@ -15,11 +15,12 @@ export function tellLongChanges() {
     listen("tolvo-db-progress", (news) => {
       if (news?.done === undefined) return end();
       const { tool, done, of = 0 } = news;
-      setProgress(of > 0 ? examined(done, of) : "");
+      const once = tool === "set_database" ? "Une seule fois" : "";
+      setProgress([once, of > 0 ? examined(done, of) : ""].filter(Boolean).join("\u00a0: "));
       notice ??= showToast({
         variant: "loading",
         persistent: true,
-        title: `Vos comptes sont mis à jour${tool === "set_database" ? ", une seule fois" : ""}`,
+        title: "Vos comptes sont mis à jour",
         get description() {
           return progress();
         },
