@@ -88,6 +88,21 @@ test.each([
   },
 );
 
+test("an invoice that is taken back for the till says nothing of how the next one is paid", async () => {
+  await desk.restart();
+  for (const paper of [closing("03-14", 1200), byCard]) await paper.tell(desk);
+  await answerAll({ invoices_counted: "paid" });
+  const next = { date_facture: "04-09" };
+  const document_id = await invoice("F-4", 120, "Réparation, payée par carte", next).tell(desk);
+  const code = "takings_awaited";
+  await desk.done("document_action", "SKIP_BLOCKING", { document_id, code });
+  await desk.approveAll();
+  await closing("04-14", 600).tell(desk);
+  expect(await answerAll({ sold_at_till: "reject" })).toEqual(["sold_at_till"]);
+  await untold.tell(desk);
+  expect(await answerAll({ sold_at_till: "keep" })).toEqual(["sold_at_till"]);
+});
+
 test("the next month's invoices wait for the till, and count again when it was another program", async () => {
   await desk.restart();
   const bring = async (...papers: readonly Telling[]) => {

@@ -51,15 +51,33 @@ async function paysByTransfer(tx: Reader, { id }: Piece): Promise<boolean> {
   return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
 }
 
-/** What was said of the last invoice that doesn't tell how it was paid: most customers pay alike. */
-async function wasLastPaidThere(tx: Reader, { id }: Piece): Promise<boolean> {
-  const last = await tx.first<{ readonly answer: string }>(
-    `SELECT ${answerSql("other", "sold_at_till")} AS answer FROM document mine JOIN document other ON other.id <> mine.id
+/**
+ * What was said of the last invoice that doesn't tell how it was paid: most customers pay alike. Others were only taken
+ * back for the till, by an answer of the same code.
+ */
+async function wasLastPaidThere(
+  tx: Reader,
+  { id }: Piece,
+  source: Pick<Source, "kind" | "says">,
+): Promise<boolean> {
+  const told = await tx.all<{ readonly id: string }>(
+    `SELECT other.id FROM document mine JOIN document other ON other.id <> mine.id
        AND other.nature = mine.nature AND other.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 31
-     WHERE mine.id = $1 AND other.metadata->'answers' ? 'sold_at_till' ORDER BY other.doc_date DESC, other.id LIMIT 1`,
+     WHERE mine.id = $1 AND other.metadata->'answers' ? 'sold_at_till'
+     ORDER BY other.doc_date DESC, other.id LIMIT 12`,
     [id],
   );
-  return last?.answer === "reject";
+  const invoices = await loadPieces(
+    tx,
+    told.map((one) => one.id),
+  );
+  const last = told
+    .flatMap((one) => invoices.find((invoice) => invoice.id === one.id) ?? [])
+    .find(
+      ({ facts, data }) =>
+        facts.kind === "invoice" && wasPaidThere(facts, source, data) === undefined,
+    );
+  return last?.answers.sold_at_till?.answer === "reject";
 }
 
 /** An earlier invoice of this customer was said to count by itself, once its money came: he doesn't buy at the till. */
@@ -85,7 +103,7 @@ export async function isCountedBy(
   const told = wasPaidThere(facts, source, data);
   if (told !== undefined) return told;
   if (await paysByTransfer(tx, piece)) return false;
-  return (await wasLastPaidThere(tx, piece)) || undefined;
+  return (await wasLastPaidThere(tx, piece, source)) || undefined;
 }
 
 const isPaid = (tx: Reader, invoice: string) =>
