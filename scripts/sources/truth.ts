@@ -277,8 +277,9 @@ function paidOf({ pays, day }: Payment, paper: TellingPaper, papers: readonly Te
 const isSum = (one: number, other: number) => Math.abs(one - other) < 0.05;
 
 /** What is proposed for a movement is taken where it is so. */
-export function isTrue(payment: Payment, items: readonly ProposedItem[], { papers }: Known) {
-  const all = [...papers.values()];
+export function isTrue(payment: Payment, items: readonly ProposedItem[], { papers, all }: Known) {
+  // What was paid ahead is told by a closing that is still to come.
+  const told = all();
   const fees = items.filter(
     ({ role, metadata }) =>
       role === "FEE" || role === "ROUNDING" || metadata?.direct_category === "services_bancaires",
@@ -287,14 +288,14 @@ export function isTrue(payment: Payment, items: readonly ProposedItem[], { paper
   const parts = items.filter((one) => !fees.includes(one));
   // Nobody knows to the cent what was kept of each payout.
   const unsure = 1 + payment.fee / 2;
-  const told = parts.reduce((sum, { amount_eur }) => sum + amount_eur, 0);
+  const explained = parts.reduce((sum, { amount_eur }) => sum + amount_eur, 0);
   return (
     // What explains a part alone leaves the rest to be told.
-    isSum(told - fee, payment.amount) &&
+    isSum(explained - fee, payment.amount) &&
     fee <= payment.fee + unsure &&
     parts.every(({ document_id = "", amount_eur }) => {
       const paper = papers.get(document_id);
-      const paid = paper ? paidOf(payment, paper, all) : 0;
+      const paid = paper ? paidOf(payment, paper, told) : 0;
       return paid > 0 && (paper?.source ? amount_eur < paid + unsure : isSum(amount_eur, paid));
     })
   );

@@ -3,6 +3,7 @@ import { answerSql } from "../pieces/answers";
 import { formerRests } from "../reconciliation/direct-categories";
 import type { Day } from "../records/days";
 import type { Named } from "../records/declarations";
+import { isPaidOnline } from "../records/sales-sources";
 import type { Sign } from "./told-before";
 
 export interface PaidBeyond extends Sign {
@@ -10,6 +11,8 @@ export interface PaidBeyond extends Sign {
   /** As much is still to come since the former books: from him, from nobody who is named, or by card. */
   readonly may_be_former: boolean;
   readonly is_till: boolean;
+  /** Some customers of that till book online, and have paid ahead. */
+  readonly is_ahead: boolean;
   /** Other invoices of that client wait for as much: these are named instead. */
   readonly is_awaited: boolean;
   readonly party: string | null;
@@ -57,7 +60,9 @@ const unpaidSince = (until: string) => `
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<PaidBeyond>(
     `SELECT 'paidBeyond' AS sign, piece_name(document) AS name,
-       over.id AS doc_id, over.amount, is_till, party.id AS party,
+       over.id AS doc_id, over.amount, is_till, party.id AS party, EXISTS (
+         SELECT FROM sales_source own
+         WHERE ${isPaidOnline} AND source_says(own, document.sales_source_id, document.sold_until) = 'same') AS is_ahead,
        CASE WHEN is_till AND over.amount < document.amount / 10 THEN party.id END AS habit,
        NOT is_till AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
          <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_awaited,

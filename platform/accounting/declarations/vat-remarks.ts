@@ -241,7 +241,7 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
 
 /** A till prints all that it sold: more than that belongs to another day's closing. */
 function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
-  const beyond = paid_beyond.filter(({ is_till }) => is_till);
+  const beyond = paid_beyond.filter(({ is_till, is_ahead }) => is_till && !is_ahead);
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&

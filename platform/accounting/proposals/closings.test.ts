@@ -35,6 +35,32 @@ test("what a platform keeps of payments is no part of its subscription, which is
   ]);
 });
 
+test.each<readonly [label: string, day: string, amount: number, paid: readonly string[]]>([
+  // Booked and paid in one week, rung up in the next ones.
+  ["Planity Versement", "02-04", 90, ["02-08 80,00", "02-15 10,00"]],
+  ["Planity Versement", "02-11", 260, ["02-08 80,00", "02-15 180,00"]],
+  // A sale by card that was typed into the till as cash.
+  ["REMISE CB DU 12/02", "02-13", 240, ["02-15 240,00"]],
+])(
+  "what a till's closings can't hold goes to the last one that counts it: %s of %s",
+  (label, day, amount, paid) => {
+    const week = (date: string, card: number, sold: number) =>
+      piece(date, {
+        date: `2026-${date}`,
+        open: card + sold,
+        sign: 1,
+        party: "Clients de passage",
+        means: { card, vouchers: null, cheque: null, payouts: [] },
+        orders: { says: "planity", sold, is_ahead: true },
+      });
+    const pieces = [week("02-08", 300, 80), week("02-15", 200, 150)];
+    const payout = { ...movement, operation_date: `2026-${day}`, amount, label };
+    expect(
+      suggestionsFor({ pieces }, payout)[0]?.lines.map((line) => `${line.choice} ${line.amount}`),
+    ).toEqual(paid);
+  },
+);
+
 test.each([
   ["its own bill", 13.8, "Edenred France", []],
   ["its share of a month's bill", 30.95, "Edenred France", []],

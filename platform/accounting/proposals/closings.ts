@@ -25,10 +25,11 @@ import {
   isItForThese,
   type Proposal,
   stateBy,
+  wholeLine,
   wholePieceLine,
 } from "./proposal";
 import { isBesideTakenBack } from "./taken-back";
-import { takenByThen } from "./taken-by-then";
+import { countsItsDay, takenByThen } from "./taken-by-then";
 
 /** "REMISE CB 24/11" */
 export const saysDay = (text: string, date: string | null) =>
@@ -171,6 +172,7 @@ export function proposeClosings(
         ...piece,
         piece,
         open: toCents(piece.open),
+        isOfDay: countsItsDay(piece, likely),
       })),
     );
   const usual = waysFor(gross);
@@ -178,9 +180,11 @@ export function proposeClosings(
     isWhole(usual) || refunded === 0
       ? usual
       : (withRefund(waysFor(subtract(gross, refunded)), refunded) ?? usual);
-  return ways.flatMap(({ shares, isOthers, isPart }): readonly Proposal[] => {
-    const [first, ...others] = shares.map(({ closing }) => closing.piece);
+  return ways.flatMap(({ shares: held, isOthers, isPart }): readonly Proposal[] => {
+    const [first, ...others] = held.map(({ closing }) => closing.piece);
     if (!first) return [];
+    const beyond = isPart ? paidBeyond(gross, held, likely) : undefined;
+    const shares = beyond?.shares ?? held;
     // What was lent or granted is more than a shop sells.
     const isTooLittle = !isTakings && 2 * add(...shares.map((one) => one.amount)) < paid;
     if (isTooLittle) return [];
@@ -207,7 +211,7 @@ export function proposeClosings(
           invoiced > 0 &&
             `${inEuros(toEuros(invoiced))} ${invoices.every(isFormerDebt) ? "d’avant" : "de factures"}`,
           isAll && "Montant exact",
-          isPart && "Une partie de ce versement",
+          beyond?.reason ?? (isPart && "Une partie de ce versement"),
           fee > 0 &&
             `Moins ${inEuros(toEuros(fee))} de frais${billed.length > 0 ? " facturés" : "\u00a0?"}`,
           isFirst && isItForThese,
@@ -227,6 +231,39 @@ export function proposeClosings(
       },
     ];
   });
+}
+
+/** Nothing is open of what his customers bought: they booked, and their closing is still to come. */
+export function proposeBooked({ movement, pieces }: Likely): readonly Proposal[] {
+  const [last] = pieces
+    .filter(({ isAhead }) => isAhead)
+    .toSorted((one, other) => (other.date ?? "").localeCompare(one.date ?? ""));
+  if (!last) return [];
+  return [
+    {
+      label: pieceName(last),
+      description: joined(last.date && inFewWords(last.date), "Payé d’avance"),
+      lines: wholeLine("PIECE", last.id, movement),
+      state: "likely",
+    },
+  ];
+}
+
+/**
+ * What is more than a closing can hold goes there all the same, where no other one counts it: customers booked and paid
+ * ahead, or their cards were typed into the till as cash.
+ */
+function paidBeyond(gross: Cents, held: Ways[number]["shares"], likely: Likely) {
+  const last = held.at(-1);
+  if (!last) return undefined;
+  const { isAhead } = last.closing.piece;
+  if (!isAhead && !countsItsDay(last.closing.piece, likely)) return undefined;
+  const more = subtract(gross, add(...held.map(({ amount }) => amount)));
+  const sum = inEuros(toEuros(more));
+  return {
+    shares: [...held.slice(0, -1), { ...last, amount: add(last.amount, more) }],
+    reason: isAhead ? `${sum} payés d’avance` : `${sum} de plus que ses cartes\u00a0?`,
+  };
 }
 
 /** Insurers pay what waits the longest: while an earlier payment isn't explained, it may have been for this closing. */

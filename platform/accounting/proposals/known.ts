@@ -39,7 +39,11 @@ export interface PayablePiece {
     readonly sold: number;
     /** Of several platforms, whose parts the till doesn't tell. */
     readonly is_shared?: boolean;
+    /** Customers may have paid when they booked, and come weeks later. */
+    readonly is_ahead?: boolean;
   } | null;
+  /** For this payer: his money may come before these sales. */
+  readonly isAhead?: boolean;
   /** What statements come to that tell some of a closing's sales once more. */
   readonly restated?: readonly number[] | null;
   /** Ids of the movements that paid its deposit, which has no bill of its own. */

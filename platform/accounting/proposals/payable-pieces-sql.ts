@@ -1,8 +1,9 @@
+import { isPaidOnline } from "../records/sales-sources";
 import { sql } from "../records/sql";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { PaidPiece, PayablePiece } from "./known";
 
-type Columns = Readonly<Record<keyof PayablePiece, string>>;
+type Columns = Readonly<Record<Exclude<keyof PayablePiece, "isAhead">, string>>;
 
 /** By their names: the parts of a union are otherwise matched by their places alone. */
 const columns = (of: Columns & { readonly movements?: string }) =>
@@ -184,8 +185,21 @@ export const OPEN_PIECES_SQL = sql<PayablePiece>`WITH doubtful AS (
     export AS MATERIALIZED (
       SELECT closing_says(document) AS says, metadata #> '{answers,partly_told,about}' AS about
       FROM document WHERE metadata #>> '{answers,partly_told,answer}' = 'invoiced' AND counts(document)),
+    -- A till that prints its cards leaves untold what was paid online: whose sales it has is for its owner to say.
+    holder AS MATERIALIZED (
+      SELECT id FROM sales_source holder
+      WHERE EXISTS (SELECT FROM sales_source own, jsonb_array_elements(own.answers) AS told WHERE ${isPaidOnline} AND told->>'about' = holder.id)
+        AND EXISTS (SELECT FROM (
+          SELECT document AS closing FROM document WHERE sales_source_id = holder.id AND counts(document)
+          ORDER BY sold_until DESC LIMIT 60) AS last WHERE untold_sales(closing) > 0)),
     told_order AS MATERIALIZED (
-      SELECT closing, jsonb_build_object('says', says, 'sold', sold, 'is_shared', is_shared) AS orders FROM (
+      SELECT document.id AS closing,
+        jsonb_build_object('says', says, 'sold', untold_sales(document), 'is_shared', is_shared, 'is_ahead', true) AS orders
+      FROM document JOIN holder ON holder.id = sales_source_id CROSS JOIN LATERAL (
+        SELECT string_agg(concat_ws(' ', name, array_to_string(known_as, ' ')), ' ') AS says, count(*) > 1 AS is_shared
+        FROM sales_source own WHERE ${isPaidOnline} AND source_says(own, holder.id, sold_until) = 'same') AS platforms
+      WHERE document.id IN (SELECT id FROM doubtful) AND says IS NOT NULL
+      UNION ALL SELECT closing, jsonb_build_object('says', says, 'sold', sold, 'is_shared', is_shared) AS orders FROM (
         SELECT closing.id AS closing, says, sold, platforms.amount, is_shared, is_billed,
           sum(sold) OVER (PARTITION BY about, is_billed) AS all_sold
         FROM (SELECT about, is_billed, string_agg(says, ' ') AS says, sum(amount) AS amount, count(*) > 1 AS is_shared
@@ -209,6 +223,14 @@ const meansAround = `CASE WHEN document.doc_date BETWEEN (SELECT min(day) - 10 F
 export const paidPiecesSql = (
   movements: readonly AskedMovement[],
 ) => sql<PaidPiece>`WITH ${askedMovements(movements)},
+    -- Who books online has paid before he comes: the last closing takes what the next one will count.
+    booked AS MATERIALIZED (
+      SELECT closing.id, jsonb_build_object('says', concat_ws(' ', name, array_to_string(known_as, ' ')), 'sold', 0, 'is_ahead', true) AS orders
+      FROM sales_source own CROSS JOIN jsonb_array_elements(answers) AS said
+      JOIN (SELECT DISTINCT coalesce(day, current_date) AS day FROM movement WHERE amount > 0) AS paid ON ${isPaidOnline} AND said->>'answer' = 'same'
+      CROSS JOIN LATERAL (
+        SELECT id FROM document WHERE sales_source_id = said->>'about' AND counts(document) AND sold_until <= day + 31
+        ORDER BY sold_until DESC, id LIMIT 1) AS closing),
     own AS MATERIALIZED (
       SELECT txn_id AS movement, doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
       JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id IN (SELECT id FROM movement)),
@@ -225,12 +247,13 @@ export const paidPiecesSql = (
     told AS MATERIALIZED (
       SELECT doc_id AS repair, max(item.amount) AS insured FROM reconciliation_group recon
       JOIN reconciliation_item item ON group_id = recon.id WHERE source_kind = 'INSURER' GROUP BY doc_id)
-  SELECT ${columns({ ...settledPiece, means: meansAround, insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
+  SELECT ${columns({ ...settledPiece, means: meansAround, orders: "(SELECT orders FROM booked WHERE booked.id = document.id LIMIT 1)", insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
   LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
     AND (doc_id IS NOT NULL
       OR document.amount IN (SELECT abs(amount) FROM movement)
       OR insured IN (SELECT -amount FROM movement)
+      OR document.id IN (SELECT id FROM booked)
       OR document.amount > (SELECT min(amount) FROM movement WHERE amount > 0) AND payment_sign(document) < 0
       OR document.amount > (SELECT min(-amount) FROM movement WHERE amount < 0) AND payment_sign(document) > 0
       OR document.id IN (SELECT doc_id FROM v_given_up))

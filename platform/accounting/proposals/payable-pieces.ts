@@ -1,3 +1,4 @@
+import { isNamedBy } from "../records/bank-texts";
 import { add, subtract, toCents, toEuros } from "../records/money";
 import { isFormerDebt, type Movement, type PaidPiece, type PayablePiece } from "./known";
 
@@ -6,11 +7,10 @@ interface Read {
   readonly paid: readonly PaidPiece[];
 }
 
+type Asked = Pick<Movement, "id" | "amount" | "label">;
+
 /** Pieces that a movement may pay, pay twice or give money back for, and those that it pays already. */
-export function payablePieces(
-  movement: Pick<Movement, "id" | "amount">,
-  { open, paid }: Read,
-): readonly PayablePiece[] {
+export function payablePieces(movement: Asked, { open, paid }: Read): readonly PayablePiece[] {
   const { id: asked, amount } = movement;
   const own = new Set(paid.filter(({ movements }) => movements[asked]).map(({ id }) => id));
   const known = new Set(open.map(({ id }) => id));
@@ -18,7 +18,13 @@ export function payablePieces(
   return [
     // What was paid too much only comes back.
     ...open
-      .filter(({ id, is_overpaid, sign }) => !is_overpaid || sign * amount > 0 || own.has(id))
+      .filter(
+        (one) =>
+          !one.is_overpaid ||
+          one.sign * amount > 0 ||
+          own.has(one.id) ||
+          (amount > 0 && one.orders?.is_ahead),
+      )
       .map((piece) => {
         const repair = repairs.find(({ id }) => id === piece.id);
         return repair && isInsteadOfInsurer(repair, movement, piece.open)
@@ -30,6 +36,10 @@ export function payablePieces(
       .map((piece) => (isInsteadOfInsurer(piece, movement) ? stillOwed(piece, piece) : piece)),
   ];
 }
+
+/** Customers who book there pay before they come: the last closing takes any such sum. */
+const isPaidAhead = ({ orders }: PayablePiece, { amount, label }: Asked) =>
+  amount > 0 && orders?.is_ahead === true && isNamedBy(label, orders.says);
 
 /** Its insurer pays the company, which pays the garage itself: that alone, or with what is open besides. */
 const isInsteadOfInsurer = (
@@ -48,8 +58,10 @@ const stillOwed = <Piece extends PayablePiece>(piece: Piece, { insured }: PaidPi
   paid: toEuros(subtract(toCents(piece.paid), toCents(insured ?? 0))),
 });
 
-function mayBeFor(piece: PaidPiece, { id, amount }: Pick<Movement, "id" | "amount">): boolean {
-  if (id in piece.movements || isInsteadOfInsurer(piece, { id, amount })) return true;
+function mayBeFor(piece: PaidPiece, movement: Asked): boolean {
+  const { id, amount } = movement;
+  if (id in piece.movements || isInsteadOfInsurer(piece, movement)) return true;
+  if (isPaidAhead(piece, movement)) return true;
   // Of former debts only those that it pays already.
   if (isFormerDebt(piece)) return false;
   const { paid, sign, is_given_up } = piece;

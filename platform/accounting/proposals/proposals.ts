@@ -1,3 +1,4 @@
+import { proposeBooked } from "./closings";
 import { unlessApart } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
@@ -67,7 +68,12 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
     ...netClosing.doubtful,
     ...paid.takenBack,
   ];
-  const last = [...firstParts(likely), ...ofBefore("last"), ...open.byCustomer];
+  const last = [
+    ...proposeBooked(likely),
+    ...firstParts(likely),
+    ...ofBefore("last"),
+    ...open.byCustomer,
+  ];
   // A piece that stands alone is told in words only where it is shown.
   return (found.length > 0 ? found : last)
     .slice(0, 3)

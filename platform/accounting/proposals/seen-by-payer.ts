@@ -37,24 +37,35 @@ function asSeenBy(
   payer: Payer,
   issuers: readonly string[],
 ): PayablePiece {
-  const { means, orders, is_overpaid } = piece;
-  if (!means || amount < 0 || is_overpaid) return piece;
-  const payouts = means.payouts.map((one) => ({ ...one, ...byIssuer(one.label, issuers) }));
+  const { means, orders } = piece;
+  const isOrders = orders != null && isNamedBy(label, orders.says);
+  const mayBeAhead = orders?.is_ahead === true;
+  if (amount < 0 || (!mayBeAhead && (!means || piece.is_overpaid))) return piece;
+  const payouts = (means?.payouts ?? []).map((one) => ({
+    ...one,
+    ...byIssuer(one.label, issuers),
+  }));
   // What a platform brought is paid by the platform alone, as if it were on a closing of its own.
   const [ofPlatform, others] = [true, false].map((isOwn) =>
     payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
   );
   const came = total((ofPlatform ?? []).map((one) => one.amount));
-  const ordered = Math.max(0, subtract(toCents(orders?.sold ?? 0), came)) as Cents;
-  if (orders && isNamedBy(label, orders.says)) {
-    return { ...piece, says: orders.says, means: null, open: toEuros(ordered) };
+  const left = subtract(toCents(orders?.sold ?? 0), came);
+  const ordered = Math.max(0, left) as Cents;
+  // What was paid ahead doesn't have to come back, and is none of what the others owe.
+  const seenPiece = mayBeAhead ? { ...piece, is_overpaid: false, sign: 1 } : piece;
+  if (isOrders) {
+    const open = toEuros(ordered);
+    return { ...seenPiece, says: orders.says, means: null, open, isAhead: mayBeAhead };
   }
-  const open = Math.max(0, subtract(toCents(piece.open), ordered)) as Cents;
+  if (!means) return piece;
+  const owed = toCents(piece.is_overpaid ? -piece.open : piece.open);
+  const open = Math.max(0, subtract(owed, mayBeAhead ? left : ordered)) as Cents;
   const toldMeans = { ...means, payouts: others ?? [] };
   const seen = forPayer(label, { open, means: toldMeans }, payer.means);
   // No platform pays by cheque: this is who buys on account.
   const isOrdered = seen.open === 0 && meansBy(label, payer) === "cheque";
-  return { ...piece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
+  return { ...seenPiece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
 }
 
 /** A till that prints cheques took none on days without: what else it leaves open was paid online. */

@@ -56,21 +56,29 @@ const SELDOM = 5;
  * before it. Then its own is missing.
  */
 function countingDay(day: Day, likely: Likely): readonly LikelyPiece[] {
-  const rhythmOf = (one: LikelyPiece) =>
-    longestUsual(
-      likely.pieces
-        .filter((other) => isOfTill(other.party) && isOfSameTill(one, other))
-        .flatMap(({ date }) => date ?? []),
-    );
   const isCounted = (one: LikelyPiece) => {
-    const rhythm = rhythmOf(one);
+    const rhythm = rhythmOf(one, likely);
     return rhythm < SELDOM || daysBetween(day, one.date ?? day) < rhythm;
   };
   const first = firstSince(day, likely);
   return likely.closings.filter(
-    (one) => rhythmOf(one) < SELDOM || (first.includes(one) && isCounted(one)),
+    (one) => rhythmOf(one, likely) < SELDOM || (first.includes(one) && isCounted(one)),
   );
 }
+
+/** Of those above, one that surely counts the day told by a terminal: what it lacks stands in no other closing. */
+export function countsItsDay(one: LikelyPiece, likely: Likely): boolean {
+  const { label, operation_date: date } = likely.movement;
+  const day = isOfTerminal(label) && date ? dayIn(label, date) : undefined;
+  return day !== undefined && (one.date === day || rhythmOf(one, likely) >= SELDOM);
+}
+
+const rhythmOf = (one: LikelyPiece, { pieces }: Likely) =>
+  longestUsual(
+    pieces
+      .filter((other) => isOfTill(other.party) && isOfSameTill(one, other))
+      .flatMap(({ date }) => date ?? []),
+  );
 
 /** In days from one closing to the next, where none is missing between them. */
 function longestUsual(days: readonly Day[]): number {

@@ -30,6 +30,9 @@ export const heldBy: Readonly<Record<SourceKind, readonly SourceKind[]>> = {
   debits: ["till", "receipts"],
 };
 
+/** In SQL: no terminal of a till takes this money, and customers may have paid it weeks before they came. */
+export const isPaidOnline = "own.kind IN ('platform', 'online', 'shop')";
+
 /** Of the company's invoices: all, those that were paid there or by card, or none. */
 export const invoicesCounted = ["all", "paid", "none"] as const;
 export type InvoicesCounted = (typeof invoicesCounted)[number];

@@ -22,6 +22,10 @@ export interface TillReport {
   readonly means?: ToldMeans | null | undefined;
   /** It adds up what was paid, whenever that was sold. */
   readonly is_of_payments?: boolean | null | undefined;
+  /** Its customers may have paid weeks before. */
+  readonly isAhead?: boolean;
+  /** It counts the very day of which this money is. */
+  readonly isOfDay?: boolean;
 }
 
 interface Payout {
@@ -187,6 +191,8 @@ export interface TillShare<One extends TillReport = TillReport> {
 const oldest: Readonly<Record<Means, number>> = { card: 16, vouchers: 55, cheque: 45, insurer: 45 };
 const oldestOfTerminal = 4;
 const oldestOfAll = 45;
+/** In days, from a booking until its customer comes. */
+const mostAhead = 31;
 /** In days: before holidays a week may be closed early. */
 const shortestWeek = 4;
 
@@ -255,6 +261,10 @@ function accountOf<One extends TillReport>(
   const running = told.find(({ days, day }) => days < 0 && !isDaily && day <= border);
   const whole = due.filter((one) => !isRest(one));
   const owed = [...whole, ...(running ? [running.closing] : [])];
+  for (const { closing, days } of told) {
+    const isLater = closing.isAhead && days < 0 && days >= -mostAhead && !owed.includes(closing);
+    if (isLater && sumOf(owed) < amount) owed.push(closing);
+  }
   const isEnough = sumOf(owed) >= amount;
   const old = isDaily ? [] : before.map(({ closing }) => closing);
   return isEnough
@@ -311,7 +321,8 @@ export function tillReportsFor<One extends TillReport>(
   if (whole) return whole.map((closing) => ({ closing, amount: closing.open }));
   const left = [...owed, ...rests];
   // His own closing is missing, unless it is still to come.
-  const isMissing = sumOf(left) < 0.9 * amount;
+  const isThere = left.some(({ isAhead, isOfDay }) => isAhead || isOfDay);
+  const isMissing = sumOf(left) < 0.9 * amount && !isThere;
   return filledUp(isMissing ? left.filter((one) => (one.date ?? "") >= date) : left, amount);
 }
 

@@ -6,9 +6,12 @@ import { OPEN_PIECES_SQL, paidPiecesSql } from "../payable-pieces-sql";
 /** The pieces that the form of a movement offers. */
 export const payableFor = async (
   { rows }: Pick<TestBooks, "rows">,
-  movement: Pick<Movement, "id" | "amount">,
+  movement: Pick<Movement, "id" | "amount"> & Partial<Pick<Movement, "label">>,
 ) =>
-  payablePieces(movement, {
-    open: await rows(OPEN_PIECES_SQL),
-    paid: await rows(paidPiecesSql([movement])),
-  });
+  payablePieces(
+    { label: "", ...movement },
+    {
+      open: await rows(OPEN_PIECES_SQL),
+      paid: await rows(paidPiecesSql([movement])),
+    },
+  );
