@@ -70,6 +70,10 @@ const words = {
     title: "Relevés comptés à part, alors qu’autant reste dû sur la caisse",
     way: `Si elle a les mêmes ventes, leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,
   },
+  toldSame: {
+    title: "Relevés dits compris dans la caisse, alors que leurs versements s’y ajoutent",
+    way: `Si elle n’a pas ces ventes, leur TVA manque ici\u00a0: dites-le (${inSettings}).`,
+  },
   billedOnAccount: {
     title: "Ventes en compte dans la caisse, et facturées aussi",
     way: `Leur TVA est due deux fois\u00a0: dites que la caisse compte toutes vos factures (${inSettings}).`,

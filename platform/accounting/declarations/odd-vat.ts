@@ -232,6 +232,16 @@ const signs = {
       FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id
       WHERE paper.sales_source_id = holder.id AND counts(paper)
         AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until)`,
+  // Its payouts find nothing to pay in the till: some customers may have booked ahead, but not all.
+  toldSame: `
+    SELECT piece_name(document) AS name, document.id AS doc_id, document.amount
+    FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND document.stage IN ('rejected', 'reversed')
+    JOIN sales_source own ON own.id = sales_source_id
+    JOIN sales_source holder ON source_says(own, holder.id, document.sold_until) = 'same'
+    WHERE period.id = $1 AND document.amount * 0.8 <= (
+      SELECT -sum(left_to_pay) FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id AND left_to_pay < 0
+      WHERE paper.sales_source_id = holder.id AND counts(paper)
+        AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until + 31)`,
   // What a till sold on account is in its total, whatever its owner said of his invoices.
   billedOnAccount: `
     SELECT max(piece_name(paper)) AS name, max(paper.id) AS doc_id, sum((closing_means(paper) ->> 'later')::numeric) AS amount
@@ -242,18 +252,22 @@ const signs = {
       WHERE invoice.nature = 'FACTURE_CLIENT' AND counts(invoice) AND NOT is_of_till(customer.name)
         AND invoice.doc_date BETWEEN start_date AND end_date AND invoice.due_date > invoice.doc_date)
     GROUP BY source.id`,
-  // Customers who come once have no usual delay: most of them don't forget to pay.
+  // Customers who come once have no usual delay: most of them don't forget to pay. Who was told no term may do so weeks
+  // later, as long as others did.
   unpaidBesideTill: `
     SELECT name, doc_id, amount FROM (
-      SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, is_paid,
-        count(*) OVER () AS due, count(*) FILTER (WHERE NOT is_paid) OVER () AS unpaid
-      FROM period JOIN document invoice ON coalesce(invoice.due_date, invoice.doc_date) <= end_date
-        AND invoice.doc_date BETWEEN start_date - 31 AND end_date AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
-      JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
-      CROSS JOIN LATERAL (
-        SELECT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id) AS is_paid) AS payment
-      WHERE period.id = $1 AND EXISTS (
-        SELECT FROM sales_source source WHERE source_says(source, 'invoices', end_date) = 'none')) AS billed
+      SELECT *, count(*) OVER () AS due, count(*) FILTER (WHERE NOT is_paid) OVER () AS unpaid FROM (
+        SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, is_paid,
+          coalesce(invoice.due_date, invoice.doc_date + 30) <= end_date AS is_late,
+          bool_or(is_paid AND invoice.due_date IS NULL) OVER () AS pay_later
+        FROM period JOIN document invoice ON coalesce(invoice.due_date, invoice.doc_date) <= end_date
+          AND invoice.doc_date BETWEEN start_date - 31 AND end_date AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
+        JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
+        CROSS JOIN LATERAL (
+          SELECT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id) AS is_paid) AS payment
+        WHERE period.id = $1 AND EXISTS (
+          SELECT FROM sales_source source WHERE source_says(source, 'invoices', end_date) = 'none')) AS billed
+      WHERE is_late OR NOT pay_later) AS billed
     WHERE NOT is_paid AND due >= 4 AND unpaid * 2 >= due`,
 } as const satisfies Record<string, string>;
 

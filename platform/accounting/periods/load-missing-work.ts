@@ -122,7 +122,10 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
            WHEN locked.id IS NOT NULL THEN
              'attend la réouverture de «\u00a0' || (locked.metadata->>'label') || '\u00a0».'
            WHEN recon.id IS NOT NULL THEN
-             'est rapproché, mais son écriture ne peut pas être passée.' END END AS question,
+             'est rapproché, mais son écriture ne peut pas être passée.'
+           WHEN aside.name IS NOT NULL THEN
+             'reste à expliquer. S’il paie des ventes de «\u00a0' || aside.name || '\u00a0», que vous avez dites comprises ailleurs, '
+             || 'corrigez d’abord cette réponse (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).' END END AS question,
        locked.id AS locked_by,
        CASE WHEN locked.id IS NOT NULL THEN (${releasedVat})
          ELSE (question #>> '{details,context,vat}')::numeric END AS vat,
@@ -135,7 +138,14 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        SELECT question FROM jsonb_array_elements(blocking_reasons) AS question
        WHERE question->>'code' <> 'accounting_validation_pending' LIMIT 1) asked ON true
      LEFT JOIN bank_transaction txn ON kind = 'movement' AND txn.id = missing.id
-     -- One whose entry was taken back has to be explained anew.
+     -- Put aside for a till that has other sales, a statement leaves its payouts to nobody.
+    LEFT JOIN LATERAL (
+      SELECT piece_name(statement) AS name FROM document statement
+      WHERE kind = 'movement' AND txn.amount > 0 AND statement.stage IN ('rejected', 'reversed')
+        AND statement.metadata #>> '{answers,sales_told_twice,answer}' = 'reject'
+        AND txn.value_date BETWEEN coalesce(sold_from, sold_until - 31) AND sold_until + 7
+      ORDER BY sold_until, statement.id LIMIT 1) aside ON true
+    -- One whose entry was taken back has to be explained anew.
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id AND txn.header_id IS NULL
      LEFT JOIN journal_entry_header header ON kind = 'entry' AND header.id = missing.id
      LEFT JOIN bank_transaction paid ON paid.id = header.source_txn_id
