@@ -308,6 +308,8 @@ export async function findOtherTotal(tx: Reader, piece: Piece): Promise<string |
        AND ${ownNumber("other.metadata->>'invoice_number'", "other.doc_date")}
          = nullif(${ownNumber("$4", "mine.doc_date")}, '')
        AND date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)
+       -- Statements of two services are named after one month.
+       AND other.sales_source_id IS NOT DISTINCT FROM mine.sales_source_id
        AND counts(other)
        AND stands_before(other, mine) AND other.id <> ALL ($5)
      ORDER BY other.created_at LIMIT 1`,

@@ -371,6 +371,21 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   expect(await stages()).toEqual(["reversed", "reversed"]);
 });
 
+test("statements of two services may bear one number, that of their month", async () => {
+  await desk.restart();
+  const bring = (description: string, net: number) =>
+    sale(desk, "03-31", "Clients de passage", taxed(net), {
+      numero_facture: "Relevé 03",
+      description,
+    });
+  const codes = async (id: string) => (await desk.questionsOf(id)).map(({ code }) => code);
+  await bring("Planity, relevé du mois", 300);
+  expect(await codes(await bring("Artisalia, relevé des ventes", 500))).not.toContain(
+    "number_used_twice",
+  );
+  expect(await codes(await bring("Planity, relevé du mois", 320))).toContain("number_used_twice");
+});
+
 test("members' debits that were sent back are no sales of the next months either, whichever paper comes first", async () => {
   /** Each month has some members more. */
   const inMonth = (month: string, numero: string, net: number, more: object) =>
