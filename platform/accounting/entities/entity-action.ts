@@ -61,7 +61,7 @@ export const entityAction = {
     bank_account: { domain: "banque", noun: "Compte bancaire" },
     document: { domain: "documents", noun: "Pièce" },
     source_file: { domain: "documents", noun: "Pièce" },
-    sales_source: { domain: "documents", noun: "Source de ventes" },
+    sales_source: { domain: "documents", noun: "Caisse ou service" },
   },
   actions: {
     CREATE: changes({

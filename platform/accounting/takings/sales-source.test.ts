@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
+import { correlationOf, undo } from "../testing/recorder";
 import { takings } from "../testing/usual-papers";
 
 const desk = await openFreshBookkeeping();
@@ -25,7 +26,7 @@ const patch = (id: string | undefined, change: object) =>
     params: { id, patch: change },
   });
 
-test("one whose kind is put right, and two that are one, keep their next papers and what was said", async () => {
+test("one whose kind is put right, and two that are one, keep their next papers and what was said, and can be parted again", async () => {
   await desk.restart();
   const bring = (number: string, day: string, sales_source: string, sales_source_name: string) =>
     takings(number, day, 500, { sales_source, sales_source_name }).tell(desk);
@@ -36,6 +37,10 @@ test("one whose kind is put right, and two that are one, keep their next papers 
   await patch(bar, { answer: { about: market, answer: "other" } });
   await patch(reader, { answer: { about: "invoices", answer: "none" } });
   await patch(market, { kind: "cards" });
+  const apart = await sources();
+  const joined = await patch(market, { same_as: reader });
+  expect(await undo(desk.books, correlationOf(joined))).toMatchObject({ status: "OK" });
+  expect(await sources()).toEqual(apart);
   await patch(market, { same_as: reader });
 
   await bring("L 2", "03-15", "cards", "Lecteur du marché");

@@ -9,7 +9,7 @@ export const fieldLabels: Readonly<Record<string, string>> = {
   reverse_charge: "Autoliquidation",
   intra_eu: "Intra-UE",
   sales_source: "Ventes additionnées par",
-  sales_source_name: "Son nom",
+  sales_source_name: "Nom (caisse ou service)",
   sold_from: "Ventes du",
   sold_until: "Ventes jusqu’au",
   settlement_channel: "Canal de règlement",

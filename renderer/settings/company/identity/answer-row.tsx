@@ -1,4 +1,4 @@
-import { createSignal, Show } from "solid-js";
+import { createSignal, onMount, type ParentProps, Show } from "solid-js";
 import { type Day, formatDay, isDay } from "../../../../platform/accounting/records/days";
 import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -13,6 +13,17 @@ export interface NewAnswer {
   readonly since?: Day | undefined;
   /** What held until that day, where something else was said. */
   readonly before?: Answer | undefined;
+}
+
+/** What ends a change of a source; it comes into sight with it. */
+export function SourceActions(props: ParentProps) {
+  let host!: HTMLDivElement;
+  onMount(() => host.scrollIntoView({ block: "nearest" }));
+  return (
+    <div ref={host} class="source-answer-actions">
+      {props.children}
+    </div>
+  );
 }
 
 /** "Depuis le 01/05/2026. Avant : toutes." */
@@ -124,7 +135,7 @@ export function AnswerRow(props: {
                 onSelect={setBefore}
               />
             </Show>
-            <div class="source-answer-actions">
+            <SourceActions>
               <TolvoButton variant="ghost" disabled={task.running()} onClick={close}>
                 Annuler
               </TolvoButton>
@@ -144,7 +155,7 @@ export function AnswerRow(props: {
                   {task.running() ? "Enregistrement..." : "Enregistrer"}
                 </TolvoButton>
               </Show>
-            </div>
+            </SourceActions>
           </>
         )}
       </Show>

@@ -16,7 +16,7 @@ import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settin
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsHeader, SettingsPage, SettingsSection, SettingsValue } from "../../blocks/blocks";
 import type { SalesSourceRow } from "../../company-sql";
-import { AnswerRow } from "./answer-row";
+import { AnswerRow, SourceActions } from "./answer-row";
 import type { SourcesReading } from "./sales-sources";
 import { nameOf, toldOfSource } from "./source-answers";
 
@@ -152,7 +152,7 @@ function JoinRow(props: {
           onSelect={choose}
         />
         <Show when={name()}>
-          <div class="source-answer-actions">
+          <SourceActions>
             <TolvoButton
               variant="ghost"
               disabled={task.running()}
@@ -163,7 +163,7 @@ function JoinRow(props: {
             <TolvoButton type="submit" disabled={task.running()}>
               {task.running() ? "Réunion..." : `Réunir avec «\u00a0${name()}\u00a0»`}
             </TolvoButton>
-          </div>
+          </SourceActions>
         </Show>
       </form>
     </SettingsSection>
