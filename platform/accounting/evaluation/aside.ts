@@ -10,6 +10,7 @@ import { findFiled } from "../takings/filed-invoices";
 import { takeOffSentBack } from "../takings/rest-of-sales";
 import { findToldTwice } from "../takings/told-twice";
 import { billOf } from "./deliveries";
+import { staysForDeposit } from "./deposit-alone";
 import { doubts } from "./doubts";
 import type { Aside } from "./put-aside";
 import { isOriented } from "./questions";
@@ -64,6 +65,7 @@ export async function takingsOf(
   if (piece.answers.invoices_counted?.answer === "deposit") return undefined;
   const counted = known ?? (await findCounted(tx, piece));
   if (counted?.is !== "counted") return undefined;
+  if (isAside(piece) && (await staysForDeposit(tx, piece))) return undefined;
   // One that takes a deposit off stays for it: whether it does is asked first.
   const isInvoice = piece.nature === "FACTURE_CLIENT";
   const deposits = isInvoice ? await advanceQuestions(tx, piece, async () => false) : [];

@@ -50,6 +50,11 @@ async function changedPart(tx: Reader, piece: Piece): Promise<Answer | "whole" |
   return { answer: "deposit", about: counted.papers.map((paper) => paper.id), data };
 }
 
+/** Of one that was put aside as a whole: the bank may show since that its deposit was no part of the till's sales. */
+export async function staysForDeposit(tx: Reader, piece: Piece): Promise<boolean> {
+  return typeof (await changedPart(tx, piece)) === "object";
+}
+
 /** Tells whether something changed. */
 export async function followTakings(tx: Transaction, piece: Piece): Promise<boolean> {
   const { id } = piece;

@@ -9,6 +9,7 @@ import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
+import { add, negate, toEuros } from "../records/money";
 import { isDesk } from "../records/sales-sources";
 import { creditedInvoice } from "./credited-sales";
 import {
@@ -178,12 +179,14 @@ const takesDepositsOff = (tx: Reader, { papers }: Source) =>
     [papers.map(({ id }) => id)],
   );
 
-/** The bank names its customer for a deposit that had no bill: that never passed the desk. */
-async function wasTransferred(tx: Reader, { id, answers }: Piece): Promise<boolean> {
+/** The bank names its customer for just this deposit: that never passed the desk. */
+async function wasTransferred(tx: Reader, { id, read }: Piece): Promise<boolean> {
+  const lines = read.kind === "invoice" ? read.lines.filter(takesOff) : [];
   const paid = await tx.all<{ readonly label: string; readonly party: string }>(
     `SELECT txn.label, party.name AS party FROM document mine JOIN third_party party ON party.id = mine.third_party_id
-     JOIN bank_transaction txn ON txn.id = ANY ($2) WHERE mine.id = $1`,
-    [id, answers.deposit_invoiced?.about ?? []],
+     JOIN bank_transaction txn ON txn.amount = ANY ($2) AND value_date BETWEEN mine.doc_date - 366 AND mine.doc_date
+     WHERE mine.id = $1`,
+    [id, lines.map(({ net, vat }) => toEuros(negate(add(net, vat))))],
   );
   return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
 }
@@ -343,6 +346,14 @@ export const countedTies: TiesOf = (changed) => [
     changed.in("bank_transaction").ids,
     `SELECT document.id FROM bank_transaction txn JOIN document ON document.amount = txn.amount AND ${isBilled("document")}
      WHERE txn.id = ANY ($) AND document.stage = 'rejected' AND document.metadata->'answers' ? 'invoices_counted'`,
+  ],
+  // Or that the deposit was which it takes off.
+  [
+    changed.in("bank_transaction").ids,
+    `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
+     WHERE ${isBilled("document")} AND document.stage = 'rejected' AND document.metadata->'answers' ? 'invoices_counted'
+       AND document.doc_date >= (SELECT min(value_date) FROM bank_transaction WHERE id = ANY ($))
+       AND extract_json @? '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")'`,
   ],
   // And so may the answer to another one.
   [

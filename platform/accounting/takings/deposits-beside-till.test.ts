@@ -41,7 +41,7 @@ const told = {
   deposit_changed: "again",
 };
 
-async function answerAll(): Promise<void> {
+async function answerAll(deposits_counted: string): Promise<void> {
   for (;;) {
     const [asked] = await desk.books.rows<{ document_id: string; code: keyof typeof told }>(
       `SELECT id AS document_id, question->>'code' AS code FROM document, jsonb_array_elements(blocking_reasons) AS question
@@ -49,7 +49,7 @@ async function answerAll(): Promise<void> {
       [Object.keys(told)],
     );
     if (!asked) return;
-    const resolution = { action: told[asked.code] };
+    const resolution = { action: { ...told, deposits_counted }[asked.code] };
     await desk.done("document_action", "RESOLVE_BLOCKING", { ...asked, resolution });
   }
 }
@@ -66,27 +66,40 @@ async function explain(txn_id: string): Promise<void> {
   await desk.done("reconciliation_action", "CREATE_GROUP", params);
 }
 
-test.each<[string, readonly Telling[]]>([
+test.each<[string, string, readonly Telling[]]>([
   [
     "the till has a whole stay, less its deposit",
+    "apart",
     [billed, transfer, stay, closing(1200, lessDeposit)],
   ],
-  ["the till has the rest, and nobody billed the deposit", [transfer, stay, closing(1080)]],
-])("a deposit by transfer is sold once, in the month of its stay: %s", async (_, papers) => {
-  for (const isApproved of [false, true]) {
-    for (const order of [papers, papers.toReversed()]) {
-      await desk.restart();
-      let paid = "";
-      for (const paper of order) {
-        const id = await paper.tell(desk);
-        if (paper === transfer) paid = id;
-        await answerAll();
-        if (isApproved) await desk.approveAll();
+  [
+    "the till has the rest, and nobody billed the deposit",
+    "apart",
+    [transfer, stay, closing(1080)],
+  ],
+  [
+    "the same, though the till has those that are paid at the desk",
+    "counted",
+    [transfer, stay, closing(1080)],
+  ],
+])(
+  "a deposit by transfer is sold once, in the month of its stay: %s",
+  async (_, deposits, papers) => {
+    for (const isApproved of [false, true]) {
+      for (const order of [papers, papers.toReversed()]) {
+        await desk.restart();
+        let paid = "";
+        for (const paper of order) {
+          const id = await paper.tell(desk);
+          if (paper === transfer) paid = id;
+          await answerAll(deposits);
+          if (isApproved) await desk.approveAll();
+        }
+        for (const txn_id of await openMovements(desk, paid)) await explain(txn_id);
+        await answerAll(deposits);
+        await desk.approveAll();
+        expect(await desk.balances("^(4191|445|70)")).toEqual({ "44571": -200, "706": -1000 });
       }
-      for (const txn_id of await openMovements(desk, paid)) await explain(txn_id);
-      await answerAll();
-      await desk.approveAll();
-      expect(await desk.balances("^(4191|445|70)")).toEqual({ "44571": -200, "706": -1000 });
     }
-  }
-});
+  },
+);
