@@ -337,7 +337,11 @@ const turns = Object.entries(figures).flatMap(([name, { to, from = 2028, places 
 
 test.each(turns)("$name changes $place from its day on", async ({ name, to, from, look }) => {
   const [before, after] = await tried(async (tx) => {
-    const both = async () => [await look(tx, from - 1), await look(tx, from)];
+    // What ships is read once for each change: these are two.
+    const both = async () => {
+      const change: Transaction = Object.create(tx);
+      return [await look(change, from - 1), await look(change, from)];
+    };
     const first = await both();
     await tx.run(
       `INSERT INTO ref_law VALUES ($1, $2, $3)

@@ -183,7 +183,9 @@ test("files stay for restored books that can't be opened at once", async () => {
     vi.spyOn(link, "change").mockRejectedValue(new Error("closed"));
     return Promise.reject(new Error("closed"));
   });
-  await expect(companies.backups.restoreCompanyBackup(zip, false)).rejects.toThrow("closed");
+  await expect(companies.backups.restoreCompanyBackup(zip, false)).rejects.toThrow(
+    "La sauvegarde n’a pas pu être restaurée",
+  );
   await companies.databases.stop();
   await companies.startCompanyPostgres(siren);
   const piece = join(companies.folders.workdir(siren), "pieces/a.txt");

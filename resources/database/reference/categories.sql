@@ -24,7 +24,7 @@ SELECT 'type_od', * FROM (VALUES
   ('caisse_excedent', 'Écart de caisse : excédent', '530', '758'),
   ('caisse_consigne', 'Caisse : consigne reçue d''un client', '530', '4196'),
   ('caisse_consigne_rendue', 'Caisse : consigne rendue à un client', '4196', '530'),
-  ('creance_douteuse', 'Impayé d''un client : perte à craindre', '6817', '491'),
+  ('creance_douteuse', 'Client douteux : perte à craindre', '6817', '491'),
   ('creance_perdue', 'Impayé d''un client : créance perdue', '654', '411'),
   ('escompte_accorde', 'Escompte accordé à un client', '665', '411'),
   ('escompte_obtenu', 'Escompte obtenu d''un fournisseur', '401', '765'),
