@@ -119,3 +119,28 @@ test.each<
     }
   },
 );
+
+test.each([
+  [2880, false],
+  [3600, true],
+])(
+  "a payout of %d of a statement that is in the till doubts that only where the till can't take it",
+  async (payout, isDoubted) => {
+    await desk.restart();
+    const paper = takings("Relevé 03", "03-31", 2400, { description: "SumUp, relevé du mois" });
+    for (const told of [till(), paper]) {
+      await told.tell(desk);
+      await answerAll("same");
+    }
+    await statement(["03-30", "VIR SUMUP PAYMENTS", payout]).tell(desk);
+    await desk.approveAll();
+    const [march] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [`${desk.year}-03-01`],
+    );
+    const told = { period_id: march?.id, form_code: "CA3" };
+    const { message } = await desk.call("fiscal_action", "PREPARE", told);
+    expect(message).toContain("reste à expliquer");
+    expect(String(message).includes("corrigez cette réponse")).toBe(isDoubted);
+  },
+);

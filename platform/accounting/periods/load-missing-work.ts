@@ -124,8 +124,8 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
            WHEN recon.id IS NOT NULL THEN
              'est rapproché, mais son écriture ne peut pas être passée.'
            WHEN aside.name IS NOT NULL THEN
-             'reste à expliquer. S’il paie des ventes de «\u00a0' || aside.name || '\u00a0», que vous avez dites comprises ailleurs, '
-             || 'corrigez d’abord cette réponse (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).' END END AS question,
+             'reste à expliquer. Vous avez dit que les ventes de «\u00a0' || aside.name || '\u00a0» sont aussi ailleurs\u00a0: si elles n’y sont pas, '
+             || 'corrigez cette réponse (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).' END END AS question,
        locked.id AS locked_by,
        CASE WHEN locked.id IS NOT NULL THEN (${releasedVat})
          ELSE (question #>> '{details,context,vat}')::numeric END AS vat,
@@ -144,6 +144,13 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
       WHERE kind = 'movement' AND txn.amount > 0 AND statement.stage IN ('rejected', 'reversed')
         AND statement.metadata #>> '{answers,sales_told_twice,answer}' = 'reject'
         AND txn.value_date BETWEEN coalesce(sold_from, sold_until - 31) AND sold_until + 7
+        -- The till's own money: what is left to pay there takes it.
+        AND txn.amount > coalesce((
+          SELECT sum(left_to_pay) FROM sales_source own
+          JOIN document paper ON source_says(own, paper.sales_source_id, statement.sold_until) = 'same' AND counts(paper)
+            AND paper.sold_until BETWEEN sold_since(statement) AND statement.sold_until + 31
+          JOIN v_open_doc_balance balance ON balance.id = paper.id AND left_to_pay > 0
+          WHERE own.id = statement.sales_source_id), 0)
       ORDER BY sold_until, statement.id LIMIT 1) aside ON true
     -- One whose entry was taken back has to be explained anew.
      LEFT JOIN reconciliation_group recon ON recon.txn_id = txn.id AND txn.header_id IS NULL

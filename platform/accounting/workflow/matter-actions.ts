@@ -234,7 +234,7 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
     }
     if (code === "loan_interest_missing") return "loans.table";
     if (code === "former_payment") return "payments.former";
-    return question === null ? "movements.explain" : "movements.book";
+    return code.startsWith("unreconciled") ? "movements.explain" : "movements.book";
   }
   if (question === null) return "pieces.read";
   if (code === "delivery_unbilled") return "deliveries.unbilled";

@@ -159,6 +159,20 @@ test("old invoices that were paid before their books came are matched before the
   ]);
 });
 
+test("a movement without a piece asks to be explained, whatever is said beside it", () => {
+  const periods = [
+    period("tva-02", { start_date: "2026-02-01", end_date: "2026-02-28", due_date: "2026-04-24" }),
+  ];
+  const subjectOf = (code: Matter["code"], question: string | null) => {
+    const moved = matter("VIR SUMUP", "2026-02-10", { kind: "movement", code, question });
+    const { action_plan } = snapshotOf(facts({ periods, matters: [moved] }), undefined);
+    return action_plan.soon.map(({ subject_key }) => subject_key);
+  };
+  expect(subjectOf("unreconciled_inflow", null)).toContain("movements.explain");
+  expect(subjectOf("unreconciled_inflow", "reste à expliquer.")).toContain("movements.explain");
+  expect(subjectOf("posting_error", "est rapproché.")).toContain("movements.book");
+});
+
 test("a yearly return waits until the year before is closed, a monthly one doesn't", () => {
   const due = (form_code: string) =>
     [{ form_code, due_date: "2026-05-05", status: "PENDING", ready_on: "2026-01-01" }] as const;
