@@ -335,3 +335,33 @@ test("a bank's own fee is no instalment of another bill that was paid in part", 
   expect(asked).toEqual(["partial_payment", "accounting_validation_pending"]);
   await own.books.close();
 });
+
+test.each(["REMISE CB 0412", "VIR SUMUP PAYMENTS"])(
+  "%s, told as other income for its closing was lost, is asked about once that comes",
+  async (libelle) => {
+    const own = await openBookkeeping();
+    onTestFinished(() => own.books.close());
+    const { txn_id } = await own.movement("03", 576, undefined, undefined, libelle);
+    const told = { txn_id, category: "produit_exceptionnel", justification: "Z perdu" };
+    await own.done("reconciliation_action", "MATCH_DIRECT", told);
+    await own.approveAll();
+    const closing = await own.bring("FACTURE_CLIENT", {
+      numero_facture: "Z-11",
+      date_facture: `${own.year}-03-19`,
+      accounting_category: "vente_marchandises",
+      montants: taxed(480),
+      sender: { nom: "Atelier Lumen" },
+      receiver: { nom: "Clients de passage" },
+    });
+    const code = "payment_counted";
+    expect((await own.questionsOf(closing))[0]?.code).toBe(code);
+    const resolution = { action: "paid" };
+    await own.done("document_action", "RESOLVE_BLOCKING", {
+      document_id: closing,
+      code,
+      resolution,
+    });
+    await own.approveAll();
+    expect(await own.balances()).toEqual({ 512: 576, 707: -480, 44571: -96 });
+  },
+);

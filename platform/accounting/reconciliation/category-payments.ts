@@ -12,7 +12,8 @@ import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../recor
 import { isFine } from "../records/fines";
 import { groupBy } from "../records/group";
 import { type Cents, toCents, toEuros } from "../records/money";
-import { isRepeated } from "../records/settling";
+import { isOfTill, isRepeated } from "../records/settling";
+import { paysOutTakings, unknownPayer } from "../records/takings";
 import { type KnownParty, partiesFor, whoseAmong } from "../records/whose-payment";
 import { debtOf, findCandidates, othersPaid } from "./candidates";
 import { findMovement, replaceItems } from "./groups";
@@ -90,7 +91,9 @@ function standsIn(
   const own = standIns(facts);
   if (own.includes(code)) return true;
   const isGuess = own.length > 0 && facts.kind === "invoice" && guessed.includes(code);
-  return isGuess && (payee === null || namedBy(label, { thirdParty }) !== undefined);
+  // No bank names the customers whose cards and cheques it pays out.
+  const isOfSales = isOfTill(thirdParty) && paysOutTakings(label, unknownPayer);
+  return isGuess && (payee === null || isOfSales || namedBy(label, { thirdParty }) !== undefined);
 }
 
 /** In SQL: the whole of what is due, or one of up to twelve equal parts, but for cents that don't divide. */
