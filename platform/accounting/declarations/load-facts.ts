@@ -102,6 +102,8 @@ const columns = {
   reduced_rate_told: "(SELECT reduced_rate IS NOT NULL FROM settings)",
   unpaid_capital: "(SELECT unpaid FROM capital_held($6))",
   waiting_capital: "(SELECT waiting FROM capital_held($6))",
+  untold_capital: `coalesce((SELECT capital FROM company, capital_held($6)
+    WHERE NOT is_sole_trader() AND subscribed = 0 AND waiting = 0), 0)`,
   leaves_franchise: `coalesce((SELECT assujetti_tva AND tva_depuis BETWEEN start_date AND end_date
     FROM fiscal_settings, period WHERE period.id = $1), false)`,
   income_category: "(SELECT categorie_activite FROM settings WHERE regime_imposition = 'IR')",

@@ -104,6 +104,8 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     dividends(facts),
     facts.waiting_capital > 0 &&
       `Le capital du bilan ne compte pas encore les ${euros(facts.waiting_capital)} versés par les associés\u00a0: saisissez-les avant de déposer («\u00a0Passer les apports au capital\u00a0», dans «\u00a0À faire\u00a0»).`,
+    facts.untold_capital > 0 &&
+      `Le bilan ne montre rien des ${euros(facts.untold_capital)} de capital inscrits dans les statuts\u00a0: si leur versement est noté comme un apport en compte courant, corrigez-le en «\u00a0Apport d’associé\u00a0»\u00a0; sinon, saisissez le capital au compte 101.`,
     vatOfYear(facts),
     facts.has_cars &&
       isUnknown(cells, excess) &&

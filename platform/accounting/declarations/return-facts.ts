@@ -35,6 +35,8 @@ export interface ReturnFacts {
   readonly unpaid_capital: number;
   /** What they paid in, and no entry has made capital yet. */
   readonly waiting_capital: number;
+  /** That of the statutes, while the books hold none at all. */
+  readonly untold_capital: number;
   /** The company's first day with VAT lies in the period. */
   readonly leaves_franchise: boolean;
   /** Then what no entry has deducted yet. */

@@ -67,7 +67,6 @@ test("a capital of which a half is paid in stands in the books as in the statute
   };
   const unpaid = async () => (await books.rows<{ left: number }>(UNPAID_CAPITAL_SQL))[0]?.left;
 
-  await payIn("02", 5000);
   await done("od_manual_action", "CREATE", {
     type_od: "autre",
     date_piece: `${year}-06-10`,
@@ -79,11 +78,16 @@ test("a capital of which a half is paid in stands in the books as in the statute
     ],
   });
   await desk.approveAll();
+  const lacks = /bilan ne montre rien des 10.000.€ de capital/;
+  expect((await prepare("LIASSE_RSI")).remarks).toMatch(lacks);
+  await payIn("02", 5000);
   const waits = /capital du bilan ne compte pas encore les 5.000.€/;
   const owed = /capital entièrement versé[^.]*5.000.€ ne l’étaient pas/;
   const { capital, annualReturn } = await plan();
   expect(annualReturn?.blocked_by).toContain(capital?.id);
-  expect((await prepare("LIASSE_RSI")).remarks).toMatch(waits);
+  const { remarks } = await prepare("LIASSE_RSI");
+  expect(remarks).toMatch(waits);
+  expect(remarks).not.toMatch(lacks);
   const tax = async () =>
     (await books.rows<{ tax: number }>(`SELECT corporate_tax(9000, 1, '${year}-12-31') AS tax`))[0]
       ?.tax;
