@@ -32,7 +32,9 @@ export const otherCauses = (beyond: readonly PaidBeyond[]) =>
 
 /** The payment of a next invoice came before it, and was told for the last one. */
 export function paidBeyondRemark({ paid_beyond }: ReturnFacts): Remark {
-  const beyond = paid_beyond.filter(({ is_till, is_awaited }) => !is_till && !is_awaited);
+  const beyond = paid_beyond.filter(
+    ({ is_till, is_awaited, is_given_up }) => !(is_till || is_awaited || is_given_up),
+  );
   const meant = beyond.flatMap((one) => one.meant ?? []);
   const causes = [
     ...ofUnnamed(beyond),
@@ -46,5 +48,14 @@ export function paidBeyondRemark({ paid_beyond }: ReturnFacts): Remark {
   return (
     beyond.length > 0 &&
     `Des clients ont payé ${inAll(beyond.map(({ amount }) => amount))} de plus que leurs factures (${namesOf(beyond)})\u00a0: ${inSentences(causes)} Établissez sa facture, puis rapprochez-en cette somme avant de déposer.${ofBefore(beyond)} Ce qu’ils ont payé deux fois est à leur rendre, sans TVA. Des intérêts de retard n’en ont pas non plus\u00a0: rapprochez-les par «\u00a0Sans pièce\u00a0», «\u00a0Intérêts\u00a0».`
+  );
+}
+
+/** Who was given up pays after all: his loss is none any more, nor does its VAT come back. */
+export function paidAfterAllRemark({ paid_beyond }: ReturnFacts): Remark {
+  const paid = paid_beyond.filter(({ is_given_up, is_till }) => is_given_up && !is_till);
+  return (
+    paid.length > 0 &&
+    `Des clients ont payé ${inAll(paid.map(({ amount }) => amount))} de factures qu’une écriture avait soldées, comme une perte ou un escompte (${namesOf(paid)})\u00a0: contrepassez-la, puis refaites-la pour ce qui reste impayé. La TVA de ce paiement est due.`
   );
 }

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
 import { openMovements, statement } from "../testing/tellings";
 import { sale } from "../testing/usual-papers";
 
@@ -104,3 +105,34 @@ test.each([
     expect(named).toContainEqual(expect.objectContaining({ name: "REMISE CB DU 09/03" }));
   },
 );
+
+test("a customer who was given up and pays after all owes his VAT again", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const document_id = await sale({ date_facture: "03-02" }).tell(desk);
+  // Another one that he still owes isn't meant.
+  await sale({ date_facture: "03-03", numero_facture: "F-2", montants: taxed(400) }).tell(desk);
+  const loss = await desk.done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${desk.year}-03-10`,
+    libelle: "Créance perdue",
+    justification: "Liquidation",
+    lignes: [
+      { compte: "654", debit: 500 },
+      { compte: "44571", debit: 100 },
+      { compte: "411", credit: 600, document_id },
+    ],
+  });
+  await desk.approveAll();
+  const { txn_id } = await desk.movement("03", 600);
+  const items = [{ role: "PAYMENT", document_id, amount_eur: 600 }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await desk.approveAll();
+  const told = String((await prepareMarch(desk)).to_check);
+  expect(told).toMatch(/payé 600.€ de factures qu’une écriture avait soldées/);
+  expect(told).not.toContain("de plus que leurs factures");
+  const reversed = { document_id: loss.id, date_piece: `${desk.year}-03-20` };
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversed);
+  expect(String((await prepareMarch(desk)).to_check)).not.toContain("avait soldées");
+});

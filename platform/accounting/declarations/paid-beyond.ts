@@ -15,6 +15,8 @@ export interface PaidBeyond extends Sign {
   readonly is_ahead: boolean;
   /** Other invoices of that client wait for as much: these are named instead. */
   readonly is_awaited: boolean;
+  /** An entry had ended it without a payment: as a loss, or by a discount. */
+  readonly is_given_up: boolean;
   readonly party: string | null;
   /** Another customer's invoice that waits for just this sum, or for a card service's fee more. */
   readonly meant: Named | null;
@@ -29,7 +31,7 @@ const bought = "'FACTURE_FOURNISSEUR', 'ACOMPTE_FOURNISSEUR'";
  * In SQL: pieces for which more was paid than they ask for, with the day of the last payment. A euro may come of
  * rounding, or of a bank's fee.
  */
-const overpaid = (natures: string) => `(
+const overpaid = (natures: string, others = "false") => `(
   WITH paid AS MATERIALIZED (
     SELECT doc_id, max(value_date) AS day FROM document JOIN reconciliation_item item ON doc_id = document.id
     JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
@@ -37,7 +39,7 @@ const overpaid = (natures: string) => `(
       AND ${answerSql("document", "booked_in_franchise")} IS DISTINCT FROM 'replaced'
     GROUP BY doc_id, document.amount, stage
     -- Large books are spared all that was paid to the cent.
-    HAVING stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(abs(txn.amount) > (
+    HAVING ${others} OR stage = 'reversed' OR sum(item.amount) > document.amount OR bool_or(abs(txn.amount) > (
       SELECT sum(amount) FROM reconciliation_item whole WHERE whole.group_id = recon.id)))
   SELECT document.id, third_party_id, payment_sign(document) AS sign, doc_date, day, -open_balance_eur AS amount
   FROM paid JOIN document ON document.id = doc_id
@@ -56,6 +58,8 @@ const unpaidSince = (until: string) => `
     AND doc_date BETWEEN over.doc_date AND ${until} AND expected_on <= ${until}
     AND (paid_on IS NOT NULL OR left_to_pay <= over.amount)`;
 
+const isGivenUp = "doc_id IN (SELECT doc_id FROM v_given_up)";
+
 /** What customers paid beyond their invoices until a day. With their cards some pay a tip: a till has that each month. */
 export const paidBeyond = (tx: Reader, until: Day) =>
   tx.all<PaidBeyond>(
@@ -64,7 +68,7 @@ export const paidBeyond = (tx: Reader, until: Day) =>
          SELECT FROM sales_source own
          WHERE ${isPaidOnline} AND source_says(own, document.sales_source_id, document.sold_until) = 'same') AS is_ahead,
        CASE WHEN is_till AND over.amount < document.amount / 10 THEN party.id END AS habit,
-       NOT is_till AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
+       is_given_up, NOT is_till AND NOT is_given_up AND sum(over.amount) OVER (PARTITION BY over.third_party_id ORDER BY over.doc_date, over.id)
          <= coalesce((SELECT sum(left_to_pay) FROM ${unpaidSince("$1")}), 0) AS is_awaited,
        EXISTS (SELECT FROM v_former_invoices former
          WHERE direction = 'CLIENT' AND open_balance >= over.amount
@@ -85,7 +89,8 @@ export const paidBeyond = (tx: Reader, until: Day) =>
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
         JOIN bank_transaction txn ON txn.id = txn_id
         WHERE doc_id = over.id HAVING count(*) > 1) AS payments
-     FROM ${overpaid(sold)} AS over JOIN document ON document.id = over.id
+     FROM ${overpaid(sold, isGivenUp)} AS over JOIN document ON document.id = over.id
+     CROSS JOIN LATERAL (SELECT over.id IN (SELECT doc_id FROM v_given_up) AS is_given_up) AS ended
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold
      WHERE day <= $1 ORDER BY over.doc_date, over.id`,

@@ -5,7 +5,7 @@ import { amountIn, isUnknown } from "./cells";
 import { entersFranchise, givenBackOn } from "./franchise";
 import { neverPaidRemark } from "./never-paid-remark";
 import { oddVatRemarks } from "./odd-vat-remarks";
-import { paidBeyondRemark } from "./paid-beyond-remark";
+import { paidAfterAllRemark, paidBeyondRemark } from "./paid-beyond-remark";
 import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
@@ -73,6 +73,7 @@ function ofAnyPeriod(
     rentsInFranchise(facts),
     receivedByMistake(facts),
     paidBeyondRemark(facts),
+    paidAfterAllRemark(facts),
     misplacedPayouts(facts),
     soldTwice(facts),
     declaredTwice(facts),

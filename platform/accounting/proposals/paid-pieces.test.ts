@@ -43,3 +43,16 @@ test("what was bought anew isn't the return of a credit note", () => {
     true,
   );
 });
+
+test("who pays an invoice that was given up pays too much for no other one", () => {
+  const ofGarage = { party: "Garage Petit", sign: 1 } as const;
+  const pieces = [
+    piece("lost", { ...ofGarage, open: 0, paid: 1200, is_given_up: true }),
+    piece("next", { ...ofGarage, open: 480 }),
+  ];
+  const [first] = suggestionsFor(
+    { pieces },
+    { ...movement, amount: 1200, label: "VIR GARAGE PETIT" },
+  );
+  expect(first?.lines).toMatchObject([{ choice: "lost" }]);
+});

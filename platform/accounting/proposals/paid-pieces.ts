@@ -47,9 +47,12 @@ export function paidPieces(likely: Likely) {
   /** "VIR LOLA VEY" 240, whose invoice of 240 counts as paid in cash: hardly for what another one owes. */
   const isOnceMore = (piece: LikelyPiece) =>
     piece.isPaidAgain && piece.paid === moved && !payable.some((one) => one.isNamed);
+  /** Whose invoice was lost pays it after all: hardly too much for a smaller one. */
+  const isFirst = (piece: LikelyPiece) =>
+    isOnceMore(piece) || (piece.is_given_up === true && piece.isAlong && piece.paid === moved);
   return {
-    onceMore: settled.filter(isOnceMore),
-    others: settled.filter((piece) => !isOnceMore(piece)),
+    onceMore: settled.filter(isFirst),
+    others: settled.filter((piece) => !isFirst(piece)),
     takenBack: pieces
       .filter((piece) => saysTakenBack(movement.label) && !piece.isNamed && !piece.isAlong)
       .filter(({ open, paid }) => open === 0 && paid === moved),
