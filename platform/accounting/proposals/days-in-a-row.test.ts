@@ -45,6 +45,25 @@ test.each<[string, readonly PayablePiece[], readonly PayablePiece[]]>([
   expect(found?.state).toBe("sure");
 });
 
+test("where each day costs the same, the oldest days are debited first", () => {
+  const bread = Array.from({ length: 30 }, (_, index) =>
+    piece(`${index + 1}`, {
+      ...named,
+      date: `2026-01-${String(index + 1).padStart(2, "0")}`,
+      open: 48.5,
+    }),
+  );
+  const [found] = suggestionsFor(
+    { pieces: bread },
+    { ...movement, operation_date: "2026-02-10", amount: -485 },
+  );
+  expect(found?.lines.map(({ choice }) => choice).toSorted()).toEqual(
+    within(1, 10, bread)
+      .map(({ id }) => id)
+      .toSorted(),
+  );
+});
+
 test("many credit notes that nobody took off come to no debit by chance", () => {
   const forgotten = Array.from({ length: 12 }, (_, index) =>
     back(`${index}`, (701 + 2 ** index) / 100, "2026-01-02"),

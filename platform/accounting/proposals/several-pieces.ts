@@ -11,7 +11,7 @@ import { byAge, type LikelyPiece } from "./likely-piece";
 import { feeLine, type Proposal, roundingLine, stateBy, wholePieceLine } from "./proposal";
 import { ofPurchasingGroup } from "./purchasing-group";
 import { ofSeveralCustomers, type Together } from "./several-customers";
-import { summingUpTo, sumOf } from "./summing-up";
+import { FEW, summingUpTo, sumOf } from "./summing-up";
 
 /** In days: who paid for the company gets it back with the next wages, or a month later. */
 const COSTS = 62;
@@ -72,7 +72,9 @@ function proposeSums(likely: Likely): readonly Proposal[] {
     const byDays = party
       ? (ofDaysInARow(own, cents, sign) ?? ofOneMonth(own, cents, sign))
       : undefined;
-    const found = summingUpTo(own, cents, sign) ?? byDays ?? [];
+    const any = summingUpTo(own, cents, sign);
+    // Bread costs the same each day: of many the next days in a row are meant, not just any.
+    const found = (any && any.length <= FEW ? any : (byDays ?? any)) ?? [];
     const isSure = party !== "" && own !== costs[0]?.[1];
     return found.length > 1 ? [{ party, found, state: stateBy(isSure, false) }] : [];
   });

@@ -6,7 +6,7 @@ type Summed = Pick<LikelyPiece, "sign" | "open">;
 /** Of more pieces too many sums are possible to mean anything, unless it takes only a few of them. */
 const MOST_TOGETHER = 12;
 export const MOST_FOR_FEW = 24;
-const FEW = 4;
+export const FEW = 4;
 
 /**
  * Some of these pieces that come to exactly so many cents, less their credit notes: as few as can be, for many come to
