@@ -8,6 +8,13 @@ const pupils = [
   billed("Léa", "2026-01-02", 850, 400, "450,00 € le 02/01, 400 € le 02/02, 400 € le 02/03"),
   billed("Hugo", "2026-01-09", 490, 800, "490,00 € le 09/01, 400,00 € le 09/02, 400,00 € le 09/03"),
   billed("Manon", "2025-12-11", 0, 1190, "390 € le 11/12/2025, 400 € le 11/01/26, 400 € le 11/02"),
+  billed(
+    "Zoé",
+    "2026-01-05",
+    300,
+    620,
+    "05/01/2026 : 300 €, 05/02/2026 : 310 €, 05/03/2026 : 310 €",
+  ),
   billed("Noé", "2026-02-09", 0, 55, "Leçon de conduite"),
   billed("Inès", "2026-02-07", 0, 1090, "Forfait payable en 3 fois"),
 ];
@@ -16,6 +23,7 @@ test.each([
   ["a part beside a lesson of that day", "REMISE CB DU 09/02", 455, "Hugo 400,00, Noé 55,00"],
   ["a part, though another pupil has just this left", "REMISE CB DU 09/02", 400, "Hugo 400,00"],
   ["one that came some days late", "REMISE CB DU 13/02", 400, "Manon 400,00 ?"],
+  ["one whose day is told before its sum", "REMISE CB DU 05/02", 310, "Zoé 310,00"],
   ["cheques of a week", "REMISE CHEQUES 0088", 800, "Manon 400,00, Hugo 400,00"],
 ])("parts that invoices tell are paid by card or cheque: %s", (_, label, amount, told) => {
   const paid = { ...movement, operation_date: "2026-02-14", label, amount };

@@ -73,20 +73,30 @@ export function proposeToldParts(likely: Likely): readonly Proposal[] {
   ];
 }
 
-const partTold = /(\d[\d\s.]*(?:,\d\d)?)\s?€[^\d€]{1,12}(\d\d?\/\d\d)(?:\/(\d{4}|\d\d))?/g;
+const sumTold = String.raw`(?<sum>\d[\d\s.]*(?:,\d\d)?)\s?€`;
+const dayTold = String.raw`(?<told>\d\d?\/\d\d)(?:\/(?<own>\d{4}|\d\d))?`;
+/** "400 € le 08/02", or "08/02 : 400 €". */
+const partsTold = [
+  [sumTold, dayTold],
+  [dayTold, sumTold],
+].map((both) => new RegExp(both.join("[^\\d€]{1,12}"), "g"));
 
 /** Those that aren't paid yet, where an invoice tells its parts. */
 function partsLeft({ says, date, open, paid }: LikelyPiece) {
   const invoiced = date ?? "";
   const year = Number(invoiced.slice(0, 4));
-  const parts = [...(says ?? "").matchAll(partTold)].flatMap(([, sum = "", told, own]) => {
-    const day = [own ?? year, year + 1]
-      .flatMap((one) => readDay(`${told}/${one}`) ?? [])
-      .find((one) => one >= invoiced);
-    return day ? [{ day, open: toEuros(toCents(sum.replace(/[\s.]/g, ""))) }] : [];
-  });
-  const until = (place: number) => total(parts.slice(0, place + 1).map((part) => part.open));
-  return parts.length > 0 && until(parts.length) === total([open, paid])
-    ? parts.filter((part, place) => until(place) > toCents(paid) && part.open <= open)
-    : undefined;
+  const toldBy = (pattern: RegExp) =>
+    [...(says ?? "").matchAll(pattern)].flatMap(({ groups: { sum = "", told, own } = {} }) => {
+      const day = [own ?? year, year + 1]
+        .flatMap((one) => readDay(`${told}/${one}`) ?? [])
+        .find((one) => one >= invoiced);
+      return day ? [{ day, open: toEuros(toCents(sum.replace(/[\s.]/g, ""))) }] : [];
+    });
+  const sumOf = (parts: ReturnType<typeof toldBy>) => total(parts.map((part) => part.open));
+  const parts = partsTold
+    .map(toldBy)
+    .find((told) => told.length > 0 && sumOf(told) === total([open, paid]));
+  return parts?.filter(
+    (part, place) => sumOf(parts.slice(0, place + 1)) > toCents(paid) && part.open <= open,
+  );
 }
