@@ -6,6 +6,7 @@ import { billedDeposits } from "../deposits/awaited";
 import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
 
 import { add, toEuros } from "../records/money";
+import { isPaidOnline } from "../records/sales-sources";
 import { allOf } from "../records/third-parties";
 import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
@@ -220,16 +221,18 @@ const signs = {
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
-  // Its payouts pay the statement: what the till had of these cards stays owed.
+  // Its payouts pay the statement: what the till had of these cards stays owed. Those of its own terminal, paid out in the
+  // next days, are no sales of a shop on the net.
   toldApart: `
     SELECT piece_name(document) AS name, document.id AS doc_id, document.amount
     FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
     JOIN sales_source own ON own.id = sales_source_id
     JOIN sales_source holder ON source_says(own, holder.id, document.sold_until) = 'other'
     WHERE period.id = $1 AND document.amount * 0.8 <= (
-      SELECT sum(left_to_pay - coalesce((
-        SELECT sum(value::numeric) FROM jsonb_each_text(closing_means(paper)) WHERE key IN ('vouchers', 'cheque', 'later')), 0))
-      FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id
+      SELECT sum(CASE WHEN ${isPaidOnline} AND means->>'card' IS NOT NULL THEN least(left_to_pay, untold_sales(paper))
+        ELSE left_to_pay - coalesce((
+          SELECT sum(value::numeric) FROM jsonb_each_text(means) WHERE key IN ('vouchers', 'cheque', 'later')), 0) END)
+      FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id CROSS JOIN LATERAL closing_means(paper) AS means
       WHERE paper.sales_source_id = holder.id AND counts(paper)
         AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until)`,
   // Its payouts find nothing to pay in the till: some customers may have booked ahead, but not all.

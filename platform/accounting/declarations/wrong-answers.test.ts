@@ -120,6 +120,25 @@ test.each<
   },
 );
 
+test.each<readonly [paid_by_card: number, signs: readonly string[]]>([
+  [3000, []],
+  [1800, ["toldApart"]],
+])(
+  "a shop on the net beside a till that took %d by card, which the bank pays out next month: %j",
+  async (paid_by_card, told) => {
+    await desk.restart();
+    const shop = { sales_source: "shop", sales_source_name: "Boutique" };
+    for (const paper of [till({ paid_by_card }), takings("Export 03", "03-31", 1000, shop)]) {
+      await paper.tell(desk);
+      await answerAll("other");
+    }
+    await statement(["03-24", "VIR BOUTIQUE", 1200]).tell(desk);
+    await takeFirstProposals();
+    await desk.approveAll();
+    expect(await signs()).toEqual(told);
+  },
+);
+
 test.each([
   [2880, false],
   [3600, true],
