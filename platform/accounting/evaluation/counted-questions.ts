@@ -33,6 +33,16 @@ const asked: Readonly<Record<SourceKind, Asked>> = {
   debits: { ...ofCards, who: "Votre service de prélèvement", there: "payées par prélèvement" },
 };
 
+/** A closing whose customers have all paid, by what it prints, holds nothing that is still owed. */
+const isPaidWhole = (tx: Reader, paper: string) =>
+  tx.first(
+    `SELECT FROM document JOIN source_file file ON file.id = source_file_id CROSS JOIN closing_means(document) AS means
+     WHERE document.id = $1 AND means->>'later' IS NULL AND amount <= (
+       SELECT sum(value::numeric) FROM jsonb_each_text(means - 'payouts'))
+       + coalesce(jsonb_path_query_first(extract_json, '$.paid_in_cash ? (@.type() == "number")')::numeric, 0)`,
+    [paper],
+  );
+
 /** Who knows his programs says once for all invoices whether they are in a till, a card service or a shop too. */
 async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promise<Raised[]> {
   if (!(await isFirstToAsk(tx, piece.id, counted.source))) return [];
@@ -43,9 +53,11 @@ async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promi
   const source = `${who} (${name && `${name}, `}${quoted(own?.name)})`;
   const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
   const paid = { value: "paid", label: `Oui, celles que vos clients ont ${there}` };
-  const isOwn = isDesk(kind) || kind === "shop";
   // What is more than any day's sales was paid later.
   const isAbove = papers.every(({ amount }) => amount < toEuros(amountDue(piece.facts)));
+  const isToCome = (piece.facts.dueDate ?? "") > date;
+  const isLikely =
+    isDesk(kind) && !isAbove && !(isToCome && own && (await isPaidWhole(tx, own.id)));
   return [
     raise(
       "invoices_counted",
@@ -53,7 +65,7 @@ async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promi
       {
         about: [`source: ${id}`],
         details: { context: { source_id: id, other_document_id: own?.id } },
-        ...choices(...(isOwn && !isAbove ? [all, paid] : [paid, all]), {
+        ...choices(...(isLikely ? [all, paid] : [paid, all]), {
           value: "none",
           label: "Non, jamais\u00a0: ce sont d’autres ventes",
         }),

@@ -276,3 +276,19 @@ test("an invoice whose rest was paid at the till stays for the deposit that it t
   await desk.approveAll();
   expect(await desk.balances("^(4191|706)")).toEqual({ "706": -1150 });
 });
+
+test.each([
+  ["all of it was paid by card and in cash", { paid_by_card: 1100, paid_in_cash: 100 }, "paid"],
+  ["a part of it may be owed", { paid_by_card: 900, paid_in_cash: 100 }, "all"],
+])(
+  "an invoice that is paid later isn't offered as one of a closing where %s",
+  async (_, means, first) => {
+    await desk.restart();
+    const channel = { settlement_channel: "company_cash_530" };
+    await takings("Z 03-14", "03-14", 1000, { ...service, ...channel, ...means }).tell(desk);
+    const id = await later.tell(desk);
+    const [asked] = await desk.questionsOf(id);
+    expect(asked).toMatchObject({ code: "invoices_counted" });
+    expect(asked?.resolution_schema?.choices?.[0]?.value).toBe(first);
+  },
+);
