@@ -27,6 +27,9 @@ interface Listed {
   readonly movements: readonly { readonly txn_id: string; readonly likely: readonly Proposed[] }[];
 }
 
+/** "These are two": the first four are said of what came before too. */
+const apart = ["keep", "none", "other", "apart", "expense", "usual"];
+
 /** Brings the papers of each month, looks at what is proposed for its movements, and then tells the truth. */
 export async function keepCompany(
   number: number,
@@ -98,7 +101,7 @@ class Keeper {
     for (const { code, section, resolution_schema } of asked) {
       if (section === "reconciliation" || section === "accounting") continue;
       const values = resolution_schema?.choices?.map(({ value }) => value) ?? [];
-      const action = ["keep", "none", "expense", "usual"].find((value) => values.includes(value));
+      const action = apart.find((value) => values.includes(value));
       const answer = { document_id, code, resolution: { action } };
       if (action) await this.act("document_action", "RESOLVE_BLOCKING", answer);
     }
@@ -108,7 +111,8 @@ class Keeper {
   private async answerSince(): Promise<void> {
     const open = await this.books.rows<{ id: string; asked: readonly Blocking[] }>(
       `SELECT id, blocking_reasons AS asked FROM document
-       WHERE blocking_reasons @? '$[*].resolution_schema.choices[*] ? (@.value == "keep" || @.value == "none")' ORDER BY created_at, id`,
+       WHERE jsonb_path_query_array(blocking_reasons, '$[*].resolution_schema.choices[*].value') ?| $1 ORDER BY created_at, id`,
+      [apart.slice(0, 4)],
     );
     for (const { id, asked } of open) await this.answer(id, asked);
   }

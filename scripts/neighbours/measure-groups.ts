@@ -41,17 +41,20 @@ const truthful = ({ tells }: Group, { approved }: GroupWay): Manner => ({
   approvesEach: approved === "approved one by one",
   choose({ id, question }, paperOf) {
     const choices = question.resolution_schema?.choices ?? [];
-    const { list_document_id } = Object(question.details?.context);
+    const { list_document_id, listed_document_ids = [] } = Object(question.details?.context);
     const toldBy = (piece: string) => {
       const paper = paperOf(piece);
       return [...tells].find(([one]) => one === paper)?.[1] ?? [];
     };
     const own = toldBy(id);
-    const others = list_document_id ? [String(list_document_id)] : (question.about ?? []);
+    const about = [...(question.about ?? []), ...listed_document_ids];
+    const others = list_document_id ? [String(list_document_id)] : about;
     // A movement that pays it.
     if (!others.some(paperOf)) return choices[0];
     const isToldAgain = others.some((other) => toldBy(other).some((thing) => own.includes(thing)));
-    return choices.find(({ value }) => (value === "keep") !== isToldAgain) ?? choices[0];
+    return (
+      choices.find(({ value }) => ["keep", "other"].includes(value) !== isToldAgain) ?? choices[0]
+    );
   },
 });
 

@@ -226,12 +226,16 @@ export function proposeClosings(
           ...billed,
           ...(fee > 0 && billed.length === 0 ? [feeLine(toEuros(fee))] : []),
         ],
-        state: stateBy(isSure, isDoubted),
+        state: stateBy(isSure, isDoubted || (isPart && !beyond && isBeforeAll(movement, shares))),
         isFirst,
       },
     ];
   });
 }
+
+/** Money that is more than closings which still run has one of its own, and that one is missing. */
+const isBeforeAll = ({ operation_date }: Likely["movement"], shares: Ways[number]["shares"]) =>
+  shares.every(({ closing }) => (closing.piece.date ?? "") > (operation_date ?? ""));
 
 /** Nothing is open of what his customers bought: they booked, and their closing is still to come. */
 export function proposeBooked({ movement, pieces }: Likely): readonly Proposal[] {
