@@ -59,7 +59,8 @@ export async function findToldTwice(tx: Reader, piece: Piece): Promise<ToldTwice
          ELSE 0 END AS sent_back,
        means->>'card' IS NOT NULL AS tells_cards, untold_sales(paper) AS by_others,
        coalesce((means->>'card')::numeric, paper.amount - coalesce((
-         SELECT CASE extract_json->>'settlement_channel' WHEN 'company_cash_530' THEN (extract_json->>'paid_in_cash')::numeric END
+         SELECT CASE extract_json->>'settlement_channel' WHEN 'company_cash_530'
+           THEN jsonb_path_query_first(extract_json, '$.paid_in_cash ? (@.type() == "number")')::numeric END
          FROM source_file WHERE id = paper.source_file_id), 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card
      FROM document mine JOIN sales_source own ON own.id = mine.sales_source_id
