@@ -46,8 +46,11 @@ export function EditSource(props: { reading: SourcesReading; id: string; onBack:
     const answer = await tellChange(props.reading.books(), ({ mcpCall }) =>
       mcpCall("entity_action", patched(patch)),
     );
-    if (answer) tellDone(done, remarksOf(answer));
-    return answer !== undefined;
+    if (!answer) return false;
+    tellDone(done, remarksOf(answer));
+    // What is changed next starts from this one.
+    await props.reading.arrived();
+    return true;
   }
   function openPaper(doc_id: string) {
     dialog.close();
