@@ -18,7 +18,6 @@ import { runsFor } from "./card-orders";
 import { isFormerDebt, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { isTakenByTerminal } from "./paid-pieces";
 import {
   billedFee,
   feeLine,
@@ -28,6 +27,7 @@ import {
   wholeLine,
   wholePieceLine,
 } from "./proposal";
+import { isTakenByTerminal } from "./says-given-back";
 import { isBesideTakenBack } from "./taken-back";
 import { countsItsDay, takenByThen } from "./taken-by-then";
 

@@ -4,8 +4,8 @@ import { inFewWords, joined } from "../records/texts";
 import { saysDay } from "./closings";
 import { pieceName } from "./known";
 import type { Likely } from "./likely";
-import { isTakenByTerminal, saysGivenBack } from "./paid-pieces";
 import { isDoubtful, type Proposal, wholeLine } from "./proposal";
+import { isTakenByTerminal, saysGivenBack } from "./says-given-back";
 import { movedByTerminal } from "./taken-back";
 
 /** In days: none counts more. */

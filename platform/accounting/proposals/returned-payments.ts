@@ -1,9 +1,9 @@
 import { inFewWords, joined } from "../records/texts";
 import { distance, isBilled, type Movement, type OpenMovement } from "./known";
 import type { Likely } from "./likely";
-import { saysBounced, saysGivenBack } from "./paid-pieces";
 import { type Proposal, wholeLine } from "./proposal";
 import { nameTheSame } from "./same-name";
+import { saysBounced, saysGivenBack } from "./says-given-back";
 
 /** In days: who can't deliver may tell so months after the order. */
 const LONGEST_ORDER = 400;

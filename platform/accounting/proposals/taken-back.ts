@@ -4,7 +4,7 @@ import { subtract, toCents, toEuros, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { dayIn } from "../records/till-reports";
 import type { Known, Movement, OpenMovement, PayablePiece } from "./known";
-import { isTakenByTerminal } from "./paid-pieces";
+import { isTakenByTerminal } from "./says-given-back";
 
 type Books = Pick<Known, "pieces" | "movements">;
 

@@ -5,7 +5,7 @@ import {
   type PayablePiece,
   pieceName,
 } from "../../../platform/accounting/proposals/known";
-import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/paid-pieces";
+import { saysBounced, saysGivenBack } from "../../../platform/accounting/proposals/says-given-back";
 import { isOfService, meansOf, saysAdvance } from "../../../platform/accounting/records/bank-texts";
 import { todayIso } from "../../../platform/accounting/records/days";
 import {
