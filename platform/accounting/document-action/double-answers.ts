@@ -17,6 +17,7 @@ import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { takeMisplacedPayouts } from "../takings/misplaced-payouts";
 import { tellSource } from "../takings/sales-source";
+import { takeToldPayouts } from "../takings/told-payouts";
 import { findToldTwice } from "../takings/told-twice";
 import { type Answerer, chosen, keepOrReject, settledBy } from "./answerer";
 import {
@@ -37,7 +38,8 @@ const ofPair = ofSource.extend({ holder_id: text });
 
 /** Those that were told for something else pay this piece. */
 async function takePayments(call: ChangeCall, piece: Piece): Promise<void> {
-  if (!(await takeMisplacedPayouts(call.tx, piece))) await takeCategoryPayments(call, piece);
+  if (await takeMisplacedPayouts(call.tx, piece)) return;
+  if (!(await takeToldPayouts(call, piece))) await takeCategoryPayments(call, piece);
 }
 
 async function takeKeptFees({ tx }: ChangeCall, piece: Piece): Promise<void> {

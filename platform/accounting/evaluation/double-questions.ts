@@ -274,10 +274,15 @@ export const misplacedQuestion = (piece: Piece, payouts: readonly MisplacedPayou
     ...choices({ value: "paid", label: "Oui" }, { value: "keep", label: "Non" }),
   }));
 
+/** Its payouts were told as other income before it came. */
+export const toldPayoutQuestion = (piece: Piece, payouts: readonly CategoryPayment[]): Raised[] =>
+  categoryPaymentQuestion(piece, payouts, true);
+
 /** Booked beside payments that tell the same by their category, a piece would count twice. */
 export function categoryPaymentQuestion(
   { facts }: Piece,
   told: readonly CategoryPayment[],
+  isOfSales = false,
 ): Raised[] {
   const [first] = told;
   const last = told.at(-1);
@@ -289,12 +294,18 @@ export function categoryPaymentQuestion(
   const toldAs =
     others.length > 1 ? `${as} et ${others.length} autres` : [as, ...others].join(" et ");
   const label = `«\u00a0${first.label}\u00a0»`;
+  const [ofOne, ofSeveral] = isOfSales
+    ? ["Vient-il de ces ventes", "Viennent-ils de ces ventes"]
+    : [
+        "Règle-t-il une partie de cette pièce",
+        `Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce`,
+      ];
   const text =
     movements > 1
-      ? `${movements} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. Règlent-ils ${isWhole ? "" : "une partie de "}cette pièce\u00a0?`
+      ? `${movements} mouvements ${label}, du ${formatDay(first.date)} au ${formatDay(last.date)} (${formatAmount(sum)}), comptent déjà comme ${toldAs}. ${ofSeveral}\u00a0?`
       : isWhole
         ? `Le mouvement ${label} du ${formatDay(first.date)}, du même montant, compte déjà comme ${toldAs}. Est-ce le règlement de cette pièce\u00a0?`
-        : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. Règle-t-il une partie de cette pièce\u00a0?`;
+        : `Le mouvement ${label} du ${formatDay(first.date)} compte déjà ${formatAmount(sum)} comme ${toldAs}. ${ofOne}\u00a0?`;
   return [
     raise("payment_counted", text, {
       about: told.map(({ id }) => id),

@@ -8,6 +8,7 @@ import { payByKept } from "../takings/kept-fees";
 import { findKept } from "../takings/kept-repairs";
 import { findMisplacedPayouts } from "../takings/misplaced-payouts";
 import { findNetRefund } from "../takings/net-refunds";
+import { findToldPayouts } from "../takings/told-payouts";
 import { awaitedQuestions } from "./awaited-bills";
 import { countedQuestions } from "./counted-questions";
 import {
@@ -20,6 +21,7 @@ import {
   misplacedQuestion,
   netRefundQuestion,
   otherTotalQuestion,
+  toldPayoutQuestion,
 } from "./double-questions";
 import { fuelQuestions } from "./fuel-in-mileage";
 import { findBookedList, findListedBills } from "./listed-bills";
@@ -51,9 +53,11 @@ const unlessPaidApart =
 /** What a closing counts already: what was given back, or money that came before it. Also of pieces that were approved. */
 export const countedPaymentQuestions: Doubt = async (tx, piece) => {
   const refund = netRefundQuestion(piece, await findNetRefund(tx, piece));
-  return refund.length > 0
-    ? refund
-    : misplacedQuestion(piece, await findMisplacedPayouts(tx, piece));
+  if (refund.length > 0) return refund;
+  const misplaced = misplacedQuestion(piece, await findMisplacedPayouts(tx, piece));
+  return misplaced.length > 0
+    ? misplaced
+    : toldPayoutQuestion(piece, await findToldPayouts(tx, piece));
 };
 
 /** By the question that asks so, the likeliest first. */

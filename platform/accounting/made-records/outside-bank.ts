@@ -1,6 +1,6 @@
 import type { Transaction } from "../core/database";
 import type { Facts, Piece } from "../pieces/facts";
-import { amountDue } from "../reconciliation/settlement";
+import { amountDue, cashTaken } from "../reconciliation/settlement";
 import type { Day } from "../records/days";
 import { abs, add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
 
@@ -29,8 +29,7 @@ function saidOutside(facts: Facts, told: readonly Settled[], founding: Day | und
   const isTaking = facts.side === "sale" && said === "company_cash_530";
   if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };
   const left = subtract(due, add(...told.map(({ amount }) => toCents(amount))));
-  const inCash = facts.paidInCash ?? subtract(due, facts.paidOtherwise);
-  const amount = Math.max(0, Math.min(left, inCash)) as Cents;
+  const amount = Math.max(0, Math.min(left, cashTaken(facts))) as Cents;
   return { ...channels[said], amount };
 }
 

@@ -22,17 +22,15 @@ import type { PaymentBeside } from "./open-movements";
 import { amountDue } from "./settlement";
 
 /** Money that counts already as what a piece says that comes later. */
-export interface CategoryPayment extends FreeMovement {
+export interface CategoryPayment extends Pick<FreeMovement, "id" | "date" | "amount"> {
   readonly label: string;
   /** The category that it was told by. */
   readonly toldAs: string;
   readonly statement: string;
 }
 
-interface ToldPayment extends CategoryPayment {
+interface ToldPayment extends CategoryPayment, FreeMovement {
   readonly code: string;
-  /** As the bank words whom it paid. */
-  readonly payee: string | null;
 }
 
 const levies = [
@@ -102,10 +100,10 @@ const isPart = (due: string, paid: string) =>
 const partsOf = "generate_series(1, 12) AS parts";
 
 /** In SQL: what an item says of a movement that has no piece. */
-const joinToldAs = `CROSS JOIN LATERAL coalesce(item.metadata->>'direct_category',
+export const joinToldAs = `CROSS JOIN LATERAL coalesce(item.metadata->>'direct_category',
     recon.metadata->>'direct_category', recon.metadata->>'mode') AS told_as
   LEFT JOIN ref_fiscal_category category ON category_type = 'accounting_category' AND category.code = told_as`;
-const toldAsLabel = "coalesce(category.label, 'Pièce perdue')";
+export const toldAsLabel = "coalesce(category.label, 'Pièce perdue')";
 
 /**
  * Who tells payments by their category alone has booked what they paid. Their piece would count it once more,

@@ -1,7 +1,7 @@
 import { ownerAccount } from "../core/accounts";
 import type { Reader } from "../core/database";
 import { acknowledge, choices, type Raised, raise } from "../pieces/blocking";
-import type { Facts, Piece } from "../pieces/facts";
+import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { thirdPartyName } from "../pieces/third-parties";
 import type { PieceBlockingCode } from "../records/blockings";
 import { type Day, formatDay } from "../records/days";
@@ -41,6 +41,12 @@ export function amountDue(facts: Facts): Cents {
       return noCents;
   }
 }
+
+/** Of a till that takes cards too: what its closing tells of its cash, else what wasn't paid otherwise. */
+export const cashTaken = (facts: InvoiceFacts): Cents =>
+  facts.settlementChannel === "company_cash_530"
+    ? (facts.paidInCash ?? subtract(abs(amountDue(facts)), facts.paidOtherwise))
+    : noCents;
 
 /** Part of a foreign debt within which another rate explains the difference. */
 export const rateTolerance = 0.1;

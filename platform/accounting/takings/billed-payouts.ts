@@ -4,25 +4,24 @@ import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { runsFor } from "../proposals/card-orders";
 import type { Item } from "../reconciliation/items";
-import { isRemittance, meansOf, namedBy } from "../records/bank-texts";
-import type { Day } from "../records/days";
-import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
-import { type Payer, paysOutTakings, usualFee } from "../records/takings";
-import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
+import { isRemittance, meansOf } from "../records/bank-texts";
+import { toCents, toEuros } from "../records/money";
+import { paysOutTakings, usualFee } from "../records/takings";
+import {
+  afterPayout,
+  closingsAround,
+  countedIn,
+  type FeeBill,
+  type NamedReport,
+  openFees,
+  type PaidOut,
+} from "./payout-shares";
 
 /** Money that an invoice was written for, though it pays out what a till or a platform sold. */
-interface BilledPayout extends Payer {
-  readonly id: string;
-  readonly label: string;
-  readonly amount: number;
-  readonly date: Day;
+interface BilledPayout extends PaidOut {
   readonly group_id: string | null;
   /** A closing that it was told for already. */
   readonly counted_by: string | null;
-}
-
-interface NamedReport extends TillReport {
-  readonly name: string;
 }
 
 export interface BilledPayouts {
@@ -83,7 +82,8 @@ export async function findBilledPayouts(
   if (!first) return undefined;
   const byInvoices = await ordersPaid(tx, id, payouts);
   if (byInvoices) return { payouts, ...byInvoices };
-  const all = await closingsAround(tx, id, payouts);
+  const told = payouts.flatMap(({ counted_by }) => counted_by ?? []);
+  const all = await closingsAround(tx, payouts, { invoice: id, told });
   const shares = sharesOf(payouts, all, await openFees(tx, payouts));
   const counting = new Set([
     ...payouts.map(({ counted_by }) => counted_by),
@@ -135,90 +135,19 @@ async function ordersPaid(
     : undefined;
 }
 
-/** Card services pay within days, some platforms within a week or more. */
-async function closingsAround(
-  tx: Reader,
-  invoice: string,
-  payouts: readonly BilledPayout[],
-): Promise<readonly NamedReport[]> {
-  const found = await tx.all<Omit<NamedReport, "open"> & { readonly open: number }>(
-    `SELECT closing.id, closing.doc_date AS date, greatest(left_to_pay, 0) AS open,
-       piece_name(closing) AS name, closing_says(closing) AS says,
-       closing_means(closing) AS means
-     FROM document closing JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
-     JOIN v_open_doc_balance balance ON balance.id = closing.id
-     JOIN document invoice ON invoice.id = $1 AND invoice.id <> closing.id
-     WHERE closing.nature = 'FACTURE_CLIENT' AND counts(closing)
-       -- Who bills payouts to "Clients" has written no closing by it.
-       AND NOT (closing.metadata ? 'sequence' AND invoice.third_party_id = closing.third_party_id)
-       AND (closing.id = ANY ($4) OR left_to_pay > 0
-         AND closing.doc_date BETWEEN $2::date - 10 AND date_trunc('month', $3::date) + interval '1 month - 1 day')
-     ORDER BY closing.doc_date, closing.id`,
-    [
-      invoice,
-      payouts[0]?.date,
-      payouts.at(-1)?.date,
-      payouts.flatMap(({ counted_by }) => counted_by ?? []),
-    ],
-  );
-  return found.map((one) => ({ ...one, open: toCents(one.open) }));
-}
-
-interface FeeBill {
-  readonly id: string;
-  readonly open: number;
-  readonly name: string;
-}
-
-/** What those who pay out have billed, and kept. */
-const openFees = (tx: Reader, payouts: readonly BilledPayout[]) =>
-  tx.all<FeeBill>(
-    `SELECT bill.id, left_to_pay AS open, party.name FROM fee_bills() bill
-     JOIN third_party party ON party.id = third_party_id
-     JOIN v_open_doc_balance balance ON balance.id = bill.id AND left_to_pay > 0
-     WHERE doc_date BETWEEN $1::date - 45 AND $2::date + 45 ORDER BY doc_date, bill.id`,
-    [payouts[0]?.date, payouts.at(-1)?.date],
-  );
-
 /** What each payout pays of the closings; undefined where they count less than was paid out. */
 function sharesOf(
   payouts: readonly BilledPayout[],
   closings: readonly NamedReport[],
   bills: readonly FeeBill[],
 ): readonly PayoutShares[] | undefined {
-  const paid = new Map<string, Cents>();
+  let left = closings;
   const shares: PayoutShares[] = [];
   for (const payout of payouts.filter(({ counted_by }) => !counted_by)) {
-    const amount = toCents(payout.amount);
-    const [way] = waysToCount(
-      { amount, date: payout.date, label: payout.label, payer: payout },
-      closings.map((one) => ({ ...one, open: subtract(one.open, paid.get(one.id) ?? noCents) })),
-    );
-    const told: readonly TillShare[] = way?.shares ?? [];
-    const [first] = told;
-    if (!first || way?.isPart) return undefined;
-    // Platforms keep a third or more, and bill it.
-    const kept = subtract(first.closing.open, amount);
-    const bill = bills.find(
-      ({ open, name }) => toCents(open) === kept && namedBy(payout.label, { thirdParty: name }),
-    );
-    const parts = bill ? [{ ...first, amount: first.closing.open }] : told;
-    for (const part of parts) {
-      paid.set(part.closing.id, add(paid.get(part.closing.id) ?? noCents, part.amount));
-    }
-    const fee = subtract(add(...parts.map((part) => part.amount)), amount);
-    shares.push({
-      payout,
-      items: [
-        ...parts.map((part) => ({
-          role: "PAYMENT" as const,
-          doc_id: part.closing.id,
-          amount: toEuros(part.amount),
-        })),
-        ...(bill ? [{ role: "PAYMENT" as const, doc_id: bill.id, amount: bill.open }] : []),
-        ...(fee > 0 && !bill ? [{ role: "FEE" as const, amount: -toEuros(fee) }] : []),
-      ],
-    });
+    const found = countedIn(payout, left, bills);
+    if (!found) return undefined;
+    left = afterPayout(left, payout, found);
+    shares.push({ payout, items: found.items });
   }
   return shares;
 }

@@ -28,7 +28,7 @@ export async function findMisplacedPayouts(
   const { id, facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "sale") return [];
   const told = await tx.all<
-    Omit<MisplacedPayout, "text" | "amount"> & {
+    Omit<MisplacedPayout, "amount"> & {
       readonly amount: number;
       readonly says: string;
       readonly other_says: string;
@@ -62,7 +62,7 @@ export async function findMisplacedPayouts(
     const amount = toCents(one.amount);
     if (amount > left) return [];
     left = subtract(left, amount);
-    return [{ ...one, text: one.label, amount }];
+    return [{ ...one, amount }];
   });
 }
 
