@@ -697,6 +697,15 @@ test("a return that was still to come when the company was made is due, whoever 
   expect(await desk.books.rows(FISCAL_DEADLINES_SQL)).toContainEqual(
     expect.objectContaining({ period_end: `${desk.year}-12-31`, due_date: due }),
   );
+  // Who declares no VAT has its annual return alone.
+  const annual = addDays(todayIso(), 5);
+  await desk.books.prepare(
+    `UPDATE fiscal_obligation SET due_date = $1 FROM period
+     WHERE period.id = period_id AND type = 'EXERCICE' AND end_date = $2`,
+    [annual, `${desk.year}-12-31`],
+  );
+  const [figures] = await desk.books.rows(companyFiguresSql());
+  expect(figures).toMatchObject({ next_due_date: annual });
 });
 
 test("with a month that was declared elsewhere go those before it in its exercise, and come back", async () => {

@@ -60,9 +60,9 @@ open_declarations AS (
       WHEN 'EXEMPT' THEN false
       WHEN 'FILED' THEN (period_id, form_code) IN (SELECT period_id, form_code FROM v_return_to_correct)
       ELSE submitted_at IS NULL END
-    -- What somebody else may have filed is asked about: nobody is late with it yet.
-    AND period_id IN (SELECT id FROM period
-      WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period)))
+    -- What somebody else may have filed is asked about: nobody is late with it yet. What is still to come is due all the same.
+    AND (due_date >= CURRENT_DATE OR period_id IN (SELECT id FROM period
+      WHERE stage = 'closed' OR NOT (is_unclaimed(period) OR was_due_before_company(period))))
 ),
 tva_slot AS (
   -- A correction tells the whole sum again; until it is prepared, the filed one is paid and done.
