@@ -18,9 +18,7 @@ test.each([
   ["2026-11-12", "auj.", "Prochaine échéance"],
   ["2026-11-21", "9 j", "Prochaine échéance"],
   ["2026-11-10", "2 j", "Échéance dépassée"],
-  ["2026-08-01", "103 j", "Échéance dépassée"],
-  ["2027-05-31", "31 mai", "Prochaine échéance"],
-  ["2028-05-31", "mai 2028", "Prochaine échéance"],
+  ["2027-05-31", "200 j", "Prochaine échéance"],
   [undefined, "—", "Prochaine échéance"],
 ])("%s is due in %s", (day, distance, label) => {
   const today = "2026-11-12";

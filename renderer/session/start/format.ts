@@ -1,5 +1,4 @@
-import { addMonths, type Day, daysBetween } from "../../../platform/accounting/records/days";
-import { frenchDays } from "../../../platform/accounting/records/texts";
+import { daysBetween } from "../../../platform/accounting/records/days";
 
 const NONE = "—";
 const WAITING = "...";
@@ -34,19 +33,10 @@ export function otherIncome({ revenue, expenses, result }: YearFigures): string 
     : formatCompactAmount(result - left);
 }
 
-/** In days: what is further off is no matter of days. */
-const NEAR = 60;
-const thisYear = frenchDays({ day: "numeric", month: "short" });
-const later = frenchDays({ month: "short", year: "numeric" });
-
-/** "9 j", "31 mai", "mai 2028" */
-export function formatDueDistance(day: Day | undefined, today: Day, isLoading = false) {
+export function formatDueDistance(day: string | undefined, today: string, isLoading = false) {
   if (!day) return isLoading ? WAITING : NONE;
   const days = daysBetween(today, day);
-  if (days === 0) return "auj.";
-  if (days <= NEAR) return `${Math.abs(days)} j`;
-  const isWithinYear = day < addMonths(today, 12);
-  return (isWithinYear ? thisYear : later)(new Date(`${day}T00:00`));
+  return days === 0 ? "auj." : `${Math.abs(days)} j`;
 }
 
 export const dueDistanceLabel = (day: string | undefined, today: string) =>
