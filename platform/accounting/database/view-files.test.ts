@@ -105,12 +105,14 @@ const reading: Readonly<Record<string, readonly string[]>> = {
 };
 
 function columnsNamedIn({ name, attributes }: Tag): string[] {
-  const { link = "", rules = "" } = attributes;
+  const { link = "", rules = "", footer = "" } = attributes;
   const lists = (reading[name] ?? []).flatMap((key) =>
     (attributes[key] ?? "").replace(/^(sum|prefix):/, "").split(/[,+]/),
   );
   return [
     ...lists.map((one) => one.split(":")[0]?.trim() ?? ""),
+    // Whose totals leave out what another row holds.
+    ...footer.split(",").flatMap((one) => one.replace(/^sum:/, "").split(":")[1] ?? []),
     ...Array.from(link.matchAll(/\{(\w+)\}/g), ([, column = ""]) => column),
     ...rules.split(";").map((rule) => rule.split(/[<>=!]/)[0]?.trim() ?? ""),
   ].filter(Boolean);

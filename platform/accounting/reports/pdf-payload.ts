@@ -44,7 +44,14 @@ const section = z.discriminatedUnion("type", [
       }),
     ),
     rows: z.array(z.array(z.string())),
-    footer: z.object({ type: z.literal("sum"), columns: z.array(z.string()) }).optional(),
+    footer: z
+      .object({
+        type: z.literal("sum"),
+        columns: z.array(z.string()),
+        /** Where some rows count in others. */
+        sums: z.record(z.string(), z.number()).optional(),
+      })
+      .optional(),
   }),
   z.object({
     type: z.literal("metrics"),

@@ -28,7 +28,7 @@ test("amounts, counts and days are printed as French readers know them, codes as
       ["706000", "2025-03-09", "-1234567.5", "0.5", "1200"],
       ["411", "", "1200", "12", "3"],
     ],
-    footer: { type: "sum", columns: ["solde", "pieces"] },
+    footer: { type: "sum", columns: ["solde", "pieces"], sums: { pieces: 1200 } },
   });
   if (table?.kind !== "table") throw new Error("no table");
   const sides = table.columns.map(({ align }) => align);
@@ -37,6 +37,6 @@ test("amounts, counts and days are printed as French readers know them, codes as
   expect(texts).toEqual([
     ["706000", "09/03/2025", "-1 234 567,50", "0,50", "1 200"],
     ["411", "", "1 200,00", "12,00", "3"],
-    ["Total", "", "-1 233 367,50", "", "1 203"],
+    ["Total", "", "-1 233 367,50", "", "1 200"],
   ]);
 });

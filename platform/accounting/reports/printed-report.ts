@@ -56,14 +56,14 @@ function printedTable({ columns, rows, footer }: TableSection): Table {
   const kinds = columns.map((column, index) =>
     kindOf(column, cellsAt(index), summed.has(column.key)),
   );
-  const totalAt = (index: number): string => {
+  const totalAt = (index: number, told: number | undefined): string => {
     const sum = add(...cellsAt(index).map((text) => (isNumber(text) ? toCents(text) : noCents)));
-    return written(`${toEuros(sum)}`, kinds[index] ?? "text");
+    return written(`${told ?? toEuros(sum)}`, kinds[index] ?? "text");
   };
   const total: TableRow = {
     style: "total",
     cells: columns.map(({ key }, index) =>
-      summed.has(key) ? totalAt(index) : index === 0 ? "Total" : "",
+      summed.has(key) ? totalAt(index, footer?.sums?.[key]) : index === 0 ? "Total" : "",
     ),
   };
   return {

@@ -110,15 +110,22 @@ test("a table prints what it shows without naming columns, months as people writ
 
 <Table />
 
-<Table columns="mois:Mois:date, part:Part:percent, ca:CA:euro" footer="sum:part,ca" />
+<Table columns="mois:Mois:date, part:Part:percent, ca:CA:euro" footer="sum:part,ca:caisse" />
 
 </Source>`;
-  const [sections] = printed(text, ["mois", "part", "ca"], [["2026-01", 0.5, 10]]);
+  const [sections] = printed(
+    text,
+    ["mois", "part", "ca", "id", "caisse"],
+    [
+      ["2026-01", 0.5, 10, "z", null],
+      ["2026-01", 0.5, 4, "facture", "z"],
+    ],
+  );
   expect(sections).toMatchObject([
-    { columns: [{ label: "mois" }, { label: "part" }, { label: "ca" }] },
+    { columns: ["mois", "part", "ca", "id", "caisse"].map((label) => ({ label })) },
     {
-      rows: [["01/2026", expect.stringMatching(/^50,0\s%$/), "10"]],
-      footer: { columns: ["ca"] },
+      rows: [["01/2026", expect.stringMatching(/^50,0\s%$/), "10"], { length: 3 }],
+      footer: { columns: ["ca"], sums: { ca: 10 } },
     },
   ]);
 });

@@ -15,13 +15,13 @@ import { hasCellValue } from "../../tables/row";
 import { type ChartAttributes, chartFigures } from "../charts/chart-data";
 import { headText, keyText, pivotOf } from "../charts/pivot";
 import { parseMdxBadgeSpec } from "../sources/badges";
-import { parseFooterSpec, shownColumns } from "../sources/column-spec";
+import { countedOnce, parseTotals, shownColumns } from "../sources/column-spec";
 import type { CellValue, MdxReportData } from "../sources/contexts";
 import { formatMetricValue, resolveMdxMetricValue } from "../sources/figures";
 import { holds } from "./alert";
 import { type Drawing, textOf } from "./drawing";
 import { formSection } from "./pdf-form";
-import { formatTableValue } from "./table/values";
+import { formatTableValue, sumOf } from "./table/values";
 
 interface ReportFacts {
   readonly title: string;
@@ -244,7 +244,14 @@ function dataTable(
   const labels = parseMdxBadgeSpec(badges);
   const shares = shown.flatMap(({ key, type }) => (type === "percent" ? [key] : []));
   // The tool can't add up what it gets as text.
-  const summed = parseFooterSpec(footer).filter((key) => !shares.includes(key));
+  const totals = [...parseTotals(footer)].filter(([key]) => !shares.includes(key));
+  const cellIn = (row: readonly CellValue[], key: string) => row[data.columns.indexOf(key)];
+  const sums = totals
+    .filter(([, holder]) => holder)
+    .map(([key, holder]) => {
+      const rows = countedOnce(data.rows, holder, cellIn);
+      return [key, sumOf(rows.map((row) => cellIn(row, key)))];
+    });
   const places = shown.map(({ key }) => data.columns.indexOf(key));
   const written = (cell: unknown, index: number): string => {
     const { key = "", type } = shown[index] ?? {};
@@ -260,7 +267,13 @@ function dataTable(
       return { key, label, align: type && numeric.has(type) ? "R" : "L", ...(kind && { kind }) };
     }),
     rows: data.rows.map((row) => places.map((place, index) => written(row[place], index))),
-    ...(summed.length > 0 && { footer: { type: "sum", columns: [...summed] } }),
+    ...(totals.length > 0 && {
+      footer: {
+        type: "sum",
+        columns: totals.map(([key]) => key),
+        ...(sums.length > 0 && { sums: Object.fromEntries(sums) }),
+      },
+    }),
   };
 }
 

@@ -28,3 +28,26 @@ export const parseFooterSpec = (spec = ""): readonly string[] =>
         .map((key) => key.trim())
         .filter(Boolean)
     : [];
+
+/**
+ * The same, each with the column that names the row in which another one counts already. "sum:montant:caisse" shows all
+ * amounts, and adds up those that no other row holds.
+ */
+export const parseTotals = (spec?: string): ReadonlyMap<string, string | undefined> =>
+  new Map(
+    parseFooterSpec(spec).map((one) => {
+      const [key = "", holder] = one.split(":");
+      return [key, holder];
+    }),
+  );
+
+/** Rows of which none counts in another one, by their ids. */
+export function countedOnce<Row>(
+  rows: readonly Row[],
+  holder: string | undefined,
+  cell: (row: Row, column: string) => unknown,
+): readonly Row[] {
+  if (!holder) return rows;
+  const ids = new Set(rows.map((row) => cell(row, "id")));
+  return rows.filter((row) => !ids.has(cell(row, holder)));
+}

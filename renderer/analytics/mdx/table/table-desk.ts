@@ -20,8 +20,10 @@ import { forgetTableStates, patchTableState, useTableState } from "../../../tabl
 import { parseMdxBadgeSpec } from "../../sources/badges";
 import {
   type ColumnSpec,
+  countedOnce,
   parseColumnSpec,
   parseFooterSpec,
+  parseTotals,
   shownColumns,
 } from "../../sources/column-spec";
 import type { MdxSourceData } from "../../sources/contexts";
@@ -173,6 +175,7 @@ export function createTableDesk(
     return made && groupSums.includes(sortCol) ? sortGroups(made, sortCol, sortOrder) : made;
   });
 
+  const totals = parseTotals(attributes.footer);
   /** What a total adds up. One movement that paid two invoices is one line, whose amount counts once. */
   function countedRows(key: string): readonly TableRow[] {
     if (grouping?.mode !== "value" || groupSums.includes(key)) return filtered();
@@ -238,8 +241,9 @@ export function createTableDesk(
     /** How far a row of a tree of codes stands in. */
     levelOf: (row: TableRow) => shownGroups()?.details.get(row)?.level ?? 0,
     treeColumn: grouping?.mode === "prefix" ? grouping.column : undefined,
-    summed: new Set(parseFooterSpec(attributes.footer)),
-    sumOf: (key: string) => sumOf(countedRows(key).map((row) => cellOf(row, key))),
+    summed: totals,
+    sumOf: (key: string) =>
+      sumOf(countedOnce(countedRows(key), totals.get(key), cellOf).map((row) => cellOf(row, key))),
     isNarrowed: () =>
       state.searchQuery.trim() !== "" || Object.keys(state.columnFilters).length > 0,
     expansion: createMemo((): DataTableExpansion | undefined => {

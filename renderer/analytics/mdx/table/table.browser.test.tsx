@@ -95,6 +95,15 @@ test("a table is searched, sorted and summed; its rows lead to their pieces and 
   await expect.poll(() => shown()[0]).toContain("Banque");
 });
 
+test("a total counts what another row holds once, and alone where that one isn't shown", async () => {
+  const { setRows } = showTable({ columns, footer: "sum:montant:fichier" });
+  // Alma's invoice is in the till's closing.
+  setRows(entries.map((row) => row.with(4, row[0] === "1" ? "3" : null)));
+  await expect.poll(total).toBe("Total−2,00 €");
+  await page.getByRole("searchbox").fill("alma");
+  await expect.poll(total).toBe("Total10,00 €");
+});
+
 test("what one reads is found, and a column that says nothing of any row takes no room", async () => {
   const { setRows } = showTable({
     columns: "compte:Compte, tiers:Tiers:badge, montant:Montant:euro, fichier:Pièce",
