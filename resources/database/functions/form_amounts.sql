@@ -14,10 +14,21 @@ LANGUAGE sql STABLE AS $$
   WITH cell AS MATERIALIZED (
     SELECT * FROM public.form_cells($1, $2)
   ),
+  ruled AS MATERIALIZED (
+    SELECT form_code, cell_ref, rule, rule ->> 'basis' AS basis,
+      rule ->> 'side' = 'D' AS is_debit,
+      coalesce(nullif(ARRAY(SELECT jsonb_array_elements_text(rule -> 'prefixes') || '%'), '{}'),
+        '{4452%,4457%}') AS prefixes,
+      ARRAY(SELECT jsonb_array_elements_text(rule -> 'except')) AS except_values
+    FROM cell
+    WHERE rule ->> 'kind' IN ('accounts', 'vat')
+  ),
   line AS MATERIALIZED (
-    SELECT * FROM public.form_lines($1, EXISTS (
-      SELECT FROM cell
-      WHERE rule ->> 'basis' IN ('closing', 'opening')))
+    SELECT told.* FROM (
+      SELECT coalesce(bool_or(basis IN ('closing', 'opening')), false) AS with_balances FROM ruled) AS asked,
+    -- A month's VAT is on few of its lines.
+    public.form_lines($1, with_balances, CASE WHEN with_balances THEN '{%}'
+      ELSE ARRAY(SELECT DISTINCT unnest(prefixes) FROM ruled) END) AS told
     UNION ALL
     SELECT NULL, account_code, third_party_id, NULL, 0, 0, balance, '{}' FROM public.paid_ahead($1)
   ),
@@ -72,22 +83,20 @@ LANGUAGE sql STABLE AS $$
     HAVING sum(abs(balance)) FILTER (WHERE is_undeclared) <> 0
   ),
   -- Deductions by operation. What a buyer owes himself is deducted by the entry that tells why he owes it.
+  owed AS (
+    SELECT header_id, fiscal_metadata ->> 'type_operation_tva' AS operation,
+      sum(abs(movement)) / nullif(sum(sum(abs(movement))) OVER (PARTITION BY header_id), 0) AS share
+    FROM line WHERE account_code ~ '^445[27]' AND fiscal_metadata ->> 'type_operation_tva' IS NOT NULL
+    GROUP BY 1, 2
+  ),
   deduction AS MATERIALIZED (
-    SELECT account_code, operation, sum(greatest(movement, 0) * share) AS debits,
-      sum(greatest(-movement, 0) * share) AS credits
-    FROM line, LATERAL (
-      SELECT fiscal_metadata ->> 'type_operation_tva' AS operation, 1 AS share
-      UNION ALL
-      SELECT owed.fiscal_metadata ->> 'type_operation_tva',
-        sum(abs(debit - credit)) / nullif(sum(sum(abs(debit - credit))) OVER (), 0)
-      FROM public.journal_entry_line owed
-      WHERE owed.header_id = line.header_id AND owed.account_code ~ '^445[27]'
-        AND owed.fiscal_metadata ? 'type_operation_tva'
-        AND line.fiscal_metadata ->> 'type_operation_tva' IS NULL
-      GROUP BY 1
-    ) AS told
-    WHERE account_code LIKE '4456%' AND movement <> 0 AND operation IS NOT NULL
-    GROUP BY account_code, operation
+    SELECT account_code, coalesce(operation, fiscal_metadata ->> 'type_operation_tva') AS operation,
+      sum(greatest(movement, 0) * coalesce(share, 1)) AS debits,
+      sum(greatest(-movement, 0) * coalesce(share, 1)) AS credits
+    FROM line LEFT JOIN owed ON owed.header_id = line.header_id
+      AND fiscal_metadata ->> 'type_operation_tva' IS NULL
+    WHERE account_code LIKE '4456%' AND movement <> 0
+    GROUP BY 1, 2
   ),
   taxed AS MATERIALIZED (
     SELECT account_code, movement, rate, zone, operation,
@@ -129,15 +138,6 @@ LANGUAGE sql STABLE AS $$
         OVER (PARTITION BY account_code, rate, zone, operation) > 0) AS taken_back
       FROM taxed) AS told
     GROUP BY account_code, taken_back, rate, zone, operation
-  ),
-  ruled AS (
-    SELECT form_code, cell_ref, rule, rule ->> 'basis' AS basis,
-      rule ->> 'side' = 'D' AS is_debit,
-      ARRAY(SELECT jsonb_array_elements_text(rule -> 'prefixes') || '%')
-        AS prefixes,
-      ARRAY(SELECT jsonb_array_elements_text(rule -> 'except')) AS except_values
-    FROM cell
-    WHERE rule ->> 'kind' IN ('accounts', 'vat')
   )
   SELECT form_code, cell_ref, CASE WHEN basis = 'entries' THEN (
     SELECT sum(greatest(brought, 0))
@@ -167,8 +167,7 @@ LANGUAGE sql STABLE AS $$
       WHEN rule ->> 'measure' = 'net' AND taken_back THEN -base ELSE base END)
     FROM vat
     WHERE (taken_back = rule ? 'taken_back' OR rule ->> 'measure' = 'net')
-      AND account_code LIKE ANY (
-        CASE WHEN prefixes = '{}' THEN '{4452%,4457%}' ELSE prefixes END)
+      AND account_code LIKE ANY (prefixes)
       AND (rule -> 'rate' IS NULL OR rate = (rule ->> 'rate')::numeric)
       AND (rule -> 'zones' IS NULL OR rule -> 'zones' ? zone)
       AND (rule -> 'operations' IS NULL OR rule -> 'operations' ? operation)

@@ -4,7 +4,7 @@
 -- which is no credit note. Of the VAT accounts the movement lacks the entries that settle VAT and
 -- what was brought forward, but for balances taken over within a quarter or a year that is declared at
 -- once. Without balances only the period itself is read, which most forms of VAT need for a month.
-CREATE FUNCTION form_lines(period_id text, with_balances boolean)
+CREATE FUNCTION form_lines(period_id text, with_balances boolean, accounts text[] DEFAULT '{%}')
 RETURNS TABLE (header_id text, account_code text, third_party_id text, bank_account_id text,
   movement numeric, opening numeric, balance numeric, fiscal_metadata jsonb)
 LANGUAGE sql STABLE AS $$
@@ -50,7 +50,7 @@ LANGUAGE sql STABLE AS $$
   CROSS JOIN LATERAL (
     SELECT h.journal_code = 'AN' OR coalesce(d.nature = 'OPENING_BALANCES', false) AS brought_forward
   ) AS place
-  JOIN public.journal_entry_line l ON l.header_id = h.id
+  JOIN public.journal_entry_line l ON l.header_id = h.id AND l.account_code LIKE ANY (accounts)
   WHERE p.id = $1 AND d.metadata ->> 'type_od' IS DISTINCT FROM 'cloture_resultat'
     AND h.id <> ALL (ARRAY(SELECT unnest(taken_back.both_ids) FROM taken_back))
 $$;
