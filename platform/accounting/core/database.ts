@@ -68,6 +68,8 @@ export interface Transaction extends Reader {
   run(sql: string, values?: readonly unknown[]): Promise<number>;
   /** The new row's id. */
   insert(table: Table, columns: Columns): Promise<string>;
+  /** Of rows that have the same columns, lists among them as they are; their ids are in this order. */
+  insertAll(table: Table, rows: readonly Columns[]): Promise<string[]>;
   /** False when there is no such row. */
   update(table: Table, id: string, columns: Columns): Promise<boolean>;
 }
@@ -136,6 +138,18 @@ class Session implements Transaction {
       names.map((name) => columns[name]),
     );
     return String(row?.id);
+  }
+
+  async insertAll(table: Table, rows: readonly Columns[]): Promise<string[]> {
+    const [first] = rows;
+    if (!first) return [];
+    const names = present(first).map(quote).join(", ");
+    const added = await this.all<{ id: string }>(
+      `INSERT INTO ${table} (${names}) SELECT ${names} FROM jsonb_populate_recordset(NULL::${table}, $1)
+       RETURNING ${table}.id`,
+      [json(rows)],
+    );
+    return added.map(({ id }) => id);
   }
 
   async update(table: Table, id: string, columns: Columns): Promise<boolean> {

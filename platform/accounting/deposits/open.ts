@@ -1,5 +1,5 @@
 import { accounts } from "../core/accounts";
-import type { Reader } from "../core/database";
+import { anyOf, type Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { advanceCategory } from "../pieces/amount-lines";
 import type { Answer, Piece } from "../pieces/facts";
@@ -115,7 +115,7 @@ const movedBeside = (
      CROSS JOIN LATERAL (
        SELECT coalesce(sum(credit - debit), 0) * CASE WHEN $3 THEN 1 ELSE -1 END AS net
        FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-       WHERE source_doc_id = document.id AND account_code = ANY ($2) AND decision <> 'REJECTED'
+       WHERE source_doc_id = document.id AND account_code = ${anyOf("$2")} AND decision <> 'REJECTED'
          AND NOT ${isReversed("header.id")}) AS moved
      WHERE document.third_party_id = $1 AND document.id <> $4 AND counts(document)
        AND EXISTS (SELECT FROM document WHERE third_party_id = $1 AND nature LIKE 'ACOMPTE_%')

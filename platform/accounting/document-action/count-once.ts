@@ -14,6 +14,7 @@ import { counted } from "../records/counted";
 import { add, type Cents, noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { approvedBeside, findCounted, hasDeposits } from "../takings/counted-by-source";
+import { payPapersInstead } from "../takings/customer-payments";
 import { findNetRefund } from "../takings/net-refunds";
 import { passPayoutsOn } from "../takings/pass-payouts";
 import { alreadySentBack, followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
@@ -132,10 +133,13 @@ async function recount(call: ChangeCall, source: string): Promise<void> {
     "SELECT id FROM document WHERE id = ANY ($1) AND stage = 'extracted'",
     [[...asides.keys()]],
   );
-  for (const { id } of open) {
-    const aside = asides.get(id);
-    if (aside) await putAside(tx, id, aside);
-  }
+  const free = new Set(open.map(({ id }) => id));
+  const known = [...asides].filter(([id]) => free.has(id));
+  await putAside(tx, known);
+  await payPapersInstead(
+    tx,
+    known.map(([id]) => id),
+  );
   const invoices = counted(takenBack.length, "facture déjà validée", "factures déjà validées");
   const remark = `${invoices}\u00a0: ces ventes comptent désormais avec les recettes.`;
   const twice = " Si leur TVA a été déclarée deux fois, la déclaration déposée est à corriger.";

@@ -21,7 +21,7 @@ async function remove(id: string, call: ChangeCall): Promise<void> {
   refuseImportRecord(piece);
   await refuseLocked(tx, id);
   await refuseTakenBack(tx, id);
-  await refuseSettling(tx, id);
+  await refuseSettling(tx, [id]);
   await refuseGap(tx, id);
   await removeWithBill(tx, id);
   await refuseUsed(

@@ -1,7 +1,7 @@
 import type { Transaction } from "../core/database";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
-import { renewMovement } from "./renew-payments";
+import { addCorrections, renewMovement } from "./renew-payments";
 import type { StoredEntry } from "./store";
 import { loadWork } from "./work";
 
@@ -29,7 +29,9 @@ export async function writeFollowingVat(
     statements.map(({ id }) => id),
     rules,
   );
-  const own = work?.settlements.filter(({ txn_id }) => movements.has(txn_id)) ?? [];
-  for (const movement of own) if (work) await renewMovement(tx, movement, work);
+  if (!work) return [];
+  const own = work.settlements.filter(({ txn_id }) => movements.has(txn_id));
+  for (const movement of own) await renewMovement(tx, movement, work);
+  await addCorrections(tx, work);
   return own.flatMap(({ txn_id }) => txn_id ?? []);
 }

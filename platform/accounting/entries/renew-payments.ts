@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { accounts, ownerAccount } from "../core/accounts";
-import type { Reader, Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isVatDeclared, laterDeduction, ofLaterReturn } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
@@ -11,7 +11,12 @@ import { saysItReplaces } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
 import { add, negate, noCents, toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { removeGeneratedPiece, saveGeneratedPiece } from "./generated-piece";
+import {
+  type GeneratedPiece,
+  removeGeneratedPiece,
+  saveGeneratedPiece,
+  saveGeneratedPieces,
+} from "./generated-piece";
 import { type BilledVat, deductedBy, deductedWithPayment, withWaitingVat } from "./late-deduction";
 import { dayWithinReach, onOpenDay } from "./ledger";
 import { paymentItems, vatOfFee, vatOfRent } from "./payment-items";
@@ -20,9 +25,11 @@ import { bookPayment } from "./rules/payment";
 import type { BookedPiece } from "./rules/piece";
 import type { Settlement } from "./settlements";
 import {
+  addPending,
   besideReversal,
   isAsStored,
   readLine,
+  refuseUnbookable,
   removePending,
   type StoredEntry,
   savePending,
@@ -30,7 +37,7 @@ import {
 } from "./store";
 import { isFinal, ready, type Work } from "./work";
 
-/** The entry of a bank movement; none while nothing explains it. */
+/** The entry of a bank movement; none while nothing explains it. `addCorrections` writes what is new of approved ones. */
 export async function renewMovement(
   tx: Transaction,
   movement: Settlement,
@@ -246,28 +253,64 @@ async function renewCorrection(
     return;
   }
   const { entry, whole } = change;
-  const known = pending?.source_doc_id;
   const dated = await onOpenDay(tx, entry, pending?.entry_date);
   const basis = whole ? basisOf(movement, work) : null;
-  const of = { source_txn_id: movement.txn_id, basis };
-  if (known && isAsStored(pending, dated, { ...of, source_doc_id: known })) return;
-  const justification = `Mouvement bancaire «\u00a0${movement.label ?? ""}\u00a0»`;
-  const piece = await saveGeneratedPiece(
-    tx,
-    { entry: dated, kind: "reclassement", justification },
-    known,
-  );
-  const source = { ...of, source_doc_id: piece };
-  await savePending(tx, dated, source, pending);
-  work.corrections.push(piece);
-  if (known) return;
-  const clearing = isClearing(entry.lines);
-  const column = clearing ? "clearing_doc_id" : "adjustment_doc_id";
-  await tx.update("reconciliation_group", movement.group_id ?? "", { [column]: piece });
-  for (const id of new Set(work.itemsOf(movement).flatMap(({ doc_id }) => doc_id ?? []))) {
-    const kind = clearing ? "CLEARING" : "ADJUSTMENT";
-    await tx.insert("document_link", { parent_id: id, child_id: piece, kind });
+  if (!pending) {
+    await refuseUnbookable(tx, dated);
+    work.added.push({ movement, entry: dated, basis });
+    return;
   }
+  const { source_doc_id } = pending;
+  const source = { source_txn_id: movement.txn_id, source_doc_id, basis };
+  if (isAsStored(pending, dated, source)) return;
+  const piece = await saveGeneratedPiece(tx, pieceOf(movement, dated), source_doc_id);
+  await savePending(tx, dated, { ...source, source_doc_id: piece }, pending);
+  work.corrections.push(piece);
+}
+
+const pieceOf = ({ label }: Settlement, entry: Entry): GeneratedPiece => ({
+  entry,
+  kind: "reclassement",
+  justification: `Mouvement bancaire «\u00a0${label ?? ""}\u00a0»`,
+});
+
+/** Writes those that are new, with what ties them to the pieces that were paid. */
+export async function addCorrections(
+  tx: Transaction,
+  { added, corrections, itemsOf }: Work,
+): Promise<void> {
+  if (added.length === 0) return;
+  const pieces = await saveGeneratedPieces(
+    tx,
+    added.map(({ movement, entry }) => pieceOf(movement, entry)),
+  );
+  const written = added.map((one, index) => ({
+    ...one,
+    piece: String(pieces[index]),
+    kind: isClearing(one.entry.lines) ? "CLEARING" : "ADJUSTMENT",
+  }));
+  await addPending(
+    tx,
+    written.map(({ entry, movement: { txn_id }, basis, piece }) => ({
+      entry,
+      source: { source_doc_id: piece, source_txn_id: txn_id, basis },
+    })),
+  );
+  await tx.run(
+    `UPDATE reconciliation_group recon SET
+       clearing_doc_id = CASE kind WHEN 'CLEARING' THEN piece ELSE clearing_doc_id END,
+       adjustment_doc_id = CASE kind WHEN 'ADJUSTMENT' THEN piece ELSE adjustment_doc_id END
+     FROM jsonb_to_recordset($1) AS written (id text, piece text, kind text) WHERE recon.id = written.id`,
+    [json(written.map(({ movement, piece, kind }) => ({ id: movement.group_id, piece, kind })))],
+  );
+  await tx.insertAll(
+    "document_link",
+    written.flatMap(({ movement, piece, kind }) => {
+      const paid = new Set(itemsOf(movement).flatMap(({ doc_id }) => doc_id ?? []));
+      return [...paid].map((id) => ({ parent_id: id, child_id: piece, kind }));
+    }),
+  );
+  corrections.push(...pieces);
 }
 
 async function removeCorrection(tx: Transaction, pending: StoredEntry): Promise<void> {

@@ -2,7 +2,7 @@ import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
-import { renewMovement, renewOutsideBank } from "./renew-payments";
+import { addCorrections, renewMovement, renewOutsideBank } from "./renew-payments";
 import { besideReversal, removePending, type StoredEntry, savePending } from "./store";
 import { type CompanyRules, isFinal, loadWork, type Work } from "./work";
 
@@ -46,6 +46,7 @@ export async function renewPendingEntries(
       await attempt(paid, () => renewOutsideBank(tx, settlement, work));
     }
   }
+  await addCorrections(tx, work);
   return { reasons, corrections: work.corrections };
 }
 

@@ -1,4 +1,4 @@
-import type { Reader } from "../core/database";
+import { anyOf, type Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { isLeaving, isReversed, reversalWaits, wayBack } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
@@ -8,10 +8,10 @@ import { type Day, formatDay, todayIso } from "../records/days";
 import { natureLabel } from "../records/labels";
 import { isOfFormerBooks } from "../records/pieces";
 import { approveEntries, findEntries } from "./approve";
-import { saveGeneratedPiece } from "./generated-piece";
+import { type GeneratedPiece, saveGeneratedPieces } from "./generated-piece";
 import { dayWithinReach } from "./ledger";
-import { bearsVat, type Entry, mirrored } from "./rules/entry";
-import { readLine, type StoredEntry, savePending } from "./store";
+import { bearsVat, mirrored } from "./rules/entry";
+import { addPending, readLine, type StoredEntry } from "./store";
 
 /** In SQL: approved, and nobody has asked to take it back. */
 export const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
@@ -38,20 +38,19 @@ export async function reverseDocument(
  * accounts, and looks for VAT that falls due.
  */
 export async function bookAgain(call: ChangeCall, documentIds: readonly string[]): Promise<void> {
-  const reversals: string[] = [];
   const found = await call.tx.all<{ id: string }>(
     `SELECT source_doc_id AS id FROM journal_entry_header header WHERE source_doc_id = ANY ($1) AND ${isReversible}`,
     [documentIds],
   );
   const booked = new Set(found.map(({ id }) => id));
+  const leaving: Leaving[] = [];
   for (const id of documentIds) {
     if (!booked.has(id)) continue;
-    const entries = await entriesToReverse(call, id);
-    reversals.push(
-      ...(await writeReversals(call, entries, todayIso(), { reverses: id, again: true })),
-    );
+    const ofPiece = { reverses: id, again: true };
+    for (const entry of await entriesToReverse(call, id)) leaving.push({ entry, ofPiece });
   }
-  if (reversals.length > 0) await concludeReversals(call, reversals);
+  if (leaving.length === 0) return;
+  await concludeReversals(call, await writeReversals(call, leaving, todayIso()));
 }
 
 export const isBooked = (tx: Reader, id: string) =>
@@ -118,7 +117,8 @@ export async function reverseEntries(
   ofPiece?: OfPiece,
 ) {
   const { tx, caller } = call;
-  const reversals = await writeReversals(call, entries, date, ofPiece);
+  const leaving = entries.map((entry) => ({ entry, ofPiece }));
+  const reversals = await writeReversals(call, leaving, date);
   await concludeReversals(call, reversals);
   const to_check: string[] = [];
   const payments = ofPiece && !ofPiece.again ? await paymentsLeft(tx, ofPiece.reverses) : [];
@@ -152,53 +152,67 @@ export async function reverseEntries(
   };
 }
 
+interface Leaving {
+  readonly entry: StoredEntry;
+  readonly ofPiece: OfPiece | undefined;
+}
+
 async function writeReversals(
   call: ChangeCall,
-  entries: readonly StoredEntry[],
+  leaving: readonly Leaving[],
   date: Day,
-  ofPiece: OfPiece | undefined,
-): Promise<string[]> {
+): Promise<readonly string[]> {
   const { tx } = call;
+  await refuseIrreversible(
+    call,
+    leaving.map(({ entry }) => entry),
+  );
   const isDayChosen = date !== todayIso();
-  const reversals: string[] = [];
-  for (const original of entries) {
-    await refuseIrreversible(call, original);
-    const entry: Entry = {
-      journal: "OD",
-      date: isDayChosen
-        ? date
-        : await dayWithinReach(
-            tx,
-            original.entry_date,
-            bearsVat(original.lines.map(readLine)),
-            date,
-          ),
-      label: `Contrepassation ${original.label}`,
-      reference: original.piece_ref ?? natureLabel("OD"),
-      voucherDate: original.piece_date,
-      lines: original.lines.map(readLine).map(mirrored),
-    };
-    const piece = await saveGeneratedPiece(tx, {
-      entry,
+  const written: GeneratedPiece[] = [];
+  for (const { entry: original, ofPiece } of leaving) {
+    const lines = original.lines.map(readLine).map(mirrored);
+    const day = isDayChosen
+      ? date
+      : await dayWithinReach(tx, original.entry_date, bearsVat(lines), date);
+    written.push({
+      entry: {
+        journal: "OD",
+        date: day,
+        label: `Contrepassation ${original.label}`,
+        reference: original.piece_ref ?? natureLabel("OD"),
+        voucherDate: original.piece_date,
+        lines,
+      },
       kind: "extourne",
       justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
       metadata: { ...ofPiece },
     });
-    const id = await savePending(tx, entry, {
-      source_doc_id: piece,
-      source_txn_id: null,
-      reversal_of_header_id: original.id,
-    });
-    if (original.source_doc_id) {
-      await tx.insert("document_link", {
-        parent_id: original.source_doc_id,
-        child_id: piece,
-        kind: "REVERSAL",
-        reversal_of_header_id: original.id,
-      });
-    }
-    reversals.push(id);
   }
+  const pieces = await saveGeneratedPieces(tx, written);
+  const reversals = await addPending(
+    tx,
+    written.map(({ entry }, index) => ({
+      entry,
+      source: {
+        source_doc_id: pieces[index] ?? null,
+        source_txn_id: null,
+        reversal_of_header_id: leaving[index]?.entry.id,
+      },
+    })),
+  );
+  await tx.insertAll(
+    "document_link",
+    leaving.flatMap(({ entry: { id, source_doc_id } }, index) =>
+      source_doc_id
+        ? {
+            parent_id: source_doc_id,
+            child_id: pieces[index],
+            kind: "REVERSAL",
+            reversal_of_header_id: id,
+          }
+        : [],
+    ),
+  );
   return reversals;
 }
 
@@ -276,22 +290,26 @@ const wayOfPayment = ({ id, entry_date, has_vat }: PaymentLeft) =>
 
 async function refuseIrreversible(
   { tx, caller }: Pick<ChangeCall, "tx" | "caller">,
-  original: StoredEntry,
+  entries: readonly StoredEntry[],
 ): Promise<void> {
-  const { id, decision, reversal_of_header_id } = original;
-  if (decision !== "APPROVED") {
+  if (entries.some(({ decision }) => decision !== "APPROVED")) {
     throw new Refusal(
       "Cette écriture n’est pas encore validée\u00a0: corrigez plutôt la pièce, l’écriture suivra.",
     );
   }
-  if (reversal_of_header_id) {
+  if (entries.some(({ reversal_of_header_id }) => reversal_of_header_id)) {
     throw new Refusal(
       "Une contrepassation ne se contrepasse pas\u00a0: comptabilisez de nouveau la pièce ou le mouvement d’origine.",
       caller.actor === "LLM" ? { suggested_alternative: wayBack } : {},
     );
   }
-  if (await tx.first("SELECT 1 FROM journal_entry_header WHERE reversal_of_header_id = $1", [id])) {
-    throw new Refusal("Cette écriture a déjà une contrepassation.");
-  }
-  await refuseSettling(tx, original.source_doc_id);
+  const reversed = await tx.first(
+    `SELECT 1 FROM journal_entry_header WHERE reversal_of_header_id = ${anyOf("$1")}`,
+    [entries.map(({ id }) => id)],
+  );
+  if (reversed) throw new Refusal("Cette écriture a déjà une contrepassation.");
+  await refuseSettling(
+    tx,
+    entries.flatMap(({ source_doc_id }) => source_doc_id ?? []),
+  );
 }

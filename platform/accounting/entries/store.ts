@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import { json, type Reader, type Transaction } from "../core/database";
+import type { Columns, Reader, Transaction } from "../core/database";
 import { dayOfReplacement, isReversed } from "../core/reversed";
 import { abs, negate, subtract, toCents, toEuros } from "../records/money";
 import { exerciseFor } from "./ledger";
@@ -63,34 +63,51 @@ export async function savePending(
   source: Source,
   pending?: StoredEntry,
 ): Promise<string> {
+  if (!pending) return String((await addPending(tx, [{ entry, source }]))[0]);
   refuseUnbalanced(entry);
-  if (pending && isAsStored(pending, entry, source)) return pending.id;
-  const lines = entry.lines.map((line) => lineColumns(line, entry.label));
-  const total = totalOf(entry);
-  const header = {
-    ...headerColumns(entry, source),
-    exercise_id: await exerciseFor(tx, entry),
-    total_debit: total,
-    total_credit: total,
-  };
-  if (pending) {
-    await tx.update("journal_entry_header", pending.id, header);
-    await tx.run("DELETE FROM journal_entry_line WHERE header_id = $1", [pending.id]);
-  }
-  const id = pending?.id ?? (await tx.insert("journal_entry_header", header));
-  await tx.run(
-    `INSERT INTO journal_entry_line (header_id, line_no, account_code, label, debit, credit,
-       third_party_id, bank_account_id, settled_doc_id, currency, currency_amount, fiscal_metadata)
-     SELECT $1, place, account_code, label, debit, credit, third_party_id, bank_account_id,
-       settled_doc_id, currency, currency_amount, fiscal_metadata
-     FROM jsonb_array_elements($2::jsonb) WITH ORDINALITY AS given (line, place),
-       jsonb_to_record(line) AS columns (account_code text, label text, debit numeric,
-         credit numeric, third_party_id text, bank_account_id text, settled_doc_id text,
-         currency text, currency_amount numeric, fiscal_metadata jsonb)`,
-    [id, json(lines)],
-  );
+  if (isAsStored(pending, entry, source)) return pending.id;
+  const { id } = pending;
+  await tx.update("journal_entry_header", id, await headerOf(tx, { entry, source }));
+  await tx.run("DELETE FROM journal_entry_line WHERE header_id = $1", [id]);
+  await tx.insertAll("journal_entry_line", linesOf(id, entry));
   return id;
 }
+
+/** What could never be written, as no exercise takes it. */
+export async function refuseUnbookable(tx: Reader, entry: Entry): Promise<void> {
+  refuseUnbalanced(entry);
+  await exerciseFor(tx, entry);
+}
+
+interface Written {
+  readonly entry: Entry;
+  readonly source: Source;
+}
+
+/** Writes entries to approve. */
+export async function addPending(
+  tx: Transaction,
+  entries: readonly Written[],
+): Promise<readonly string[]> {
+  const headers: Columns[] = [];
+  for (const one of entries) {
+    refuseUnbalanced(one.entry);
+    headers.push(await headerOf(tx, one));
+  }
+  const ids = await tx.insertAll("journal_entry_header", headers);
+  const lines = entries.flatMap(({ entry }, index) => linesOf(String(ids[index]), entry));
+  await tx.insertAll("journal_entry_line", lines);
+  return ids;
+}
+
+async function headerOf(tx: Reader, { entry, source }: Written) {
+  const total = totalOf(entry);
+  const exercise_id = await exerciseFor(tx, entry);
+  return { ...headerColumns(entry, source), exercise_id, total_debit: total, total_credit: total };
+}
+
+const linesOf = (header_id: string, { lines, label }: Entry) =>
+  lines.map((line, place) => ({ header_id, line_no: place + 1, ...lineColumns(line, label) }));
 
 function headerColumns(entry: Entry, source: Source) {
   return {

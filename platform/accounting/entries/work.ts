@@ -14,7 +14,7 @@ import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
-import { balanceOf, debit, type Line, mergeLines } from "./rules/entry";
+import { balanceOf, debit, type Entry, type Line, mergeLines } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import { isSelfAssessed, isTakenAtTill } from "./rules/vat";
@@ -57,6 +57,12 @@ export interface Work {
   readonly openingPayments: readonly FormerPayment[];
   /** Pieces of corrections that were written on the way, to be evaluated too. */
   readonly corrections: string[];
+  /** Corrections that are still to be written. */
+  readonly added: {
+    readonly movement: Settlement;
+    readonly entry: Entry;
+    readonly basis: string | null;
+  }[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
   /** Refuses what cannot be booked. */
   booked(piece: Piece): BookedPiece;
@@ -118,6 +124,7 @@ export async function loadWork(
       ? await loadFormerPayments(tx, "nature = 'OPENING_BALANCES' AND doc_id = ANY ($1)", [ids])
       : [],
     corrections: [],
+    added: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
       const then = approved.get(piece.id);

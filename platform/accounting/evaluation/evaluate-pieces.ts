@@ -47,9 +47,17 @@ async function evaluateAll(tx: Transaction, ids: readonly string[]): Promise<voi
   }
   const { reasons, corrections } = await renewPendingEntries(tx, ids, context);
   const after = await loadStates(tx, ids);
-  for (const one of examined) {
+  const concluded = examined.flatMap((one) => {
     const state = after.get(one.piece.id);
-    if (state) await conclude(tx, one, state, reasons.get(one.piece.id), context.now);
+    return state ? conclude(one, state, reasons.get(one.piece.id), context.now) : [];
+  });
+  if (concluded.length > 0) {
+    await tx.run(
+      `UPDATE document SET stage = now.stage, blocking_reasons = now.blocking_reasons, sections = now.sections
+       FROM jsonb_to_recordset($1) AS now (id text, stage text, blocking_reasons jsonb, sections jsonb)
+       WHERE document.id = now.id`,
+      [json(concluded)],
+    );
   }
   await evaluatePieces(tx, [...corrections, ...(await overtakenLists(tx, ids))]);
 }
@@ -98,14 +106,13 @@ function isApprovable(one: Examined): boolean {
   );
 }
 
-/** Adds the questions on the entries, and stores how far the piece has got. */
-async function conclude(
-  tx: Transaction,
+/** How far the piece has got, with the questions on its entries; nothing where that is stored already. */
+function conclude(
   one: Examined,
   state: PieceState,
   postingError: string | undefined,
   now: string,
-): Promise<void> {
+): readonly object[] {
   const { piece } = one;
   const open = isApprovable(one)
     ? [...one.open, ...entryQuestions(state.entries, state.parent_unposted, postingError)]
@@ -123,18 +130,10 @@ async function conclude(
   );
   const next = { stage, blocking_reasons: blockings.length > 0 ? blockings : null, sections };
   const { blocking_reasons, sections: shown } = state;
-  if (
-    isDeepStrictEqual(asStored<object>(next), {
-      stage: state.stage,
-      blocking_reasons,
-      sections: shown,
-    })
-  ) {
-    return;
-  }
-  await tx.update("document", piece.id, {
-    stage,
-    blocking_reasons: next.blocking_reasons && json(next.blocking_reasons),
-    sections,
+  const isStored = isDeepStrictEqual(asStored<object>(next), {
+    stage: state.stage,
+    blocking_reasons,
+    sections: shown,
   });
+  return isStored ? [] : [{ id: piece.id, ...next }];
 }

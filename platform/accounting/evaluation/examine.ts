@@ -133,9 +133,9 @@ export async function examine(
       const { about = [], paidThere } = piece.answers[aside.code] ?? {};
       // The closing of its week may have come since.
       if (about[0] !== aside.about[0] || paidThere !== aside.paidThere) {
-        await putAside(tx, piece.id, aside);
+        await putAside(tx, [[piece.id, aside]]);
       }
-      await payPapersInstead(tx, piece.id);
+      await payPapersInstead(tx, [piece.id]);
       if (!aside.paidThere) await namePayment(tx, piece.id);
     }
   }
@@ -199,7 +199,7 @@ export async function examine(
   if (await followFiled(tx, found)) return again();
   const aside = await findAside(tx, found, context.company);
   if (aside) {
-    await putAside(tx, piece.id, aside);
+    await putAside(tx, [[piece.id, aside]]);
     if (aside.paid) await payTakings(tx, piece.id, aside.paid);
     return again(aside);
   }

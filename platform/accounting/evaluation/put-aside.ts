@@ -1,4 +1,4 @@
-import type { Transaction } from "../core/database";
+import { json, type Transaction } from "../core/database";
 import { remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import type { PieceBlockingCode } from "../records/blockings";
@@ -18,13 +18,21 @@ export interface Aside {
 
 export async function putAside(
   tx: Transaction,
-  id: string,
-  { code, about, reason, paidThere }: Aside,
+  asides: readonly (readonly [id: string, aside: Aside])[],
 ): Promise<void> {
   await tx.run(
-    `UPDATE document SET stage = 'rejected', metadata = metadata || jsonb_build_object('rejection_reason', $2::text,
-       'answers', coalesce(metadata->'answers', '{}') || jsonb_build_object($3::text, $4::jsonb)) WHERE id = $1`,
-    [id, reason, code, { answer: "reject", about, paidThere }],
+    `UPDATE document SET stage = 'rejected', metadata = metadata || jsonb_build_object('rejection_reason', reason,
+       'answers', coalesce(metadata->'answers', '{}') || answer)
+     FROM jsonb_to_recordset($1) AS aside (id text, reason text, answer jsonb) WHERE document.id = aside.id`,
+    [
+      json(
+        asides.map(([id, { code, about, reason, paidThere }]) => ({
+          id,
+          reason,
+          answer: { [code]: { answer: "reject", about, paidThere } },
+        })),
+      ),
+    ],
   );
 }
 

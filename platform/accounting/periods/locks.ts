@@ -1,4 +1,4 @@
-import type { Reader } from "../core/database";
+import { anyOf, type Reader } from "../core/database";
 import type { Row } from "../core/recorded";
 import { Refusal } from "../core/refusal";
 import { allInWork, Changed, inWork, type TiesOf } from "../core/ties";
@@ -49,13 +49,13 @@ export const closedPeriod = ofDay("closed", (tx, day, hasVat: boolean) =>
 export const isFiled = (period: string) => `EXISTS (SELECT 1 FROM fiscal_declaration
   WHERE period_id = ${period} AND form_code IN ('CA3', 'CA12') AND submitted_at IS NOT NULL)`;
 
-/** This entry settles a filed return: without it the VAT accounts would keep their balance for good. */
-export async function refuseSettling(tx: Reader, pieceId: string | null): Promise<void> {
+/** The entry of such a piece settles a filed return: without it the VAT accounts would keep their balance for good. */
+export async function refuseSettling(tx: Reader, pieceIds: readonly string[]): Promise<void> {
   const settled = await tx.first<{ label: string }>(
     `SELECT period.metadata->>'label' AS label FROM document
      JOIN period ON period.id = document.metadata->>'settles'
-     WHERE document.id = $1 AND ${isFiled("period.id")}`,
-    [pieceId],
+     WHERE document.id = ${anyOf("$1")} AND ${isFiled("period.id")}`,
+    [pieceIds],
   );
   if (!settled) return;
   throw new Refusal(

@@ -37,9 +37,10 @@ export async function findPiece(tx: Reader, id: string): Promise<StoredPiece> {
 /** What a piece says without some of its answers. */
 export async function dataWithout(
   tx: Reader,
-  { id, answers }: Pick<Piece, "id" | "answers">,
+  { id, answers, data }: Pick<Piece, "id" | "answers"> & Partial<Pick<Piece, "data">>,
   ...codes: readonly AnswerCode[]
 ): Promise<Data> {
+  if (data && codes.every((code) => !answers[code]?.data)) return data;
   const { extract_json } = await findPiece(tx, id);
   const others = Object.entries(answers).filter(([code]) => !codes.includes(code as AnswerCode));
   return withAnswers(extract_json ?? {}, Object.fromEntries(others));

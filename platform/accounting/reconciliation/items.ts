@@ -252,7 +252,7 @@ export async function writeItems(
       [apart],
     );
   }
-  if (items.some(({ doc_id }) => doc_id)) await payPapers(tx, groupId, { isTold: true });
+  if (items.some(({ doc_id }) => doc_id)) await payPapers(tx, [groupId], { isTold: true });
 }
 
 /** Invoices that count by themselves, whatever was said of the till. */

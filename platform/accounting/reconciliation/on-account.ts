@@ -1,6 +1,7 @@
 import { anyOf, type Reader, type Transaction } from "../core/database";
 import { removeExplanations } from "../pieces/settlements";
 import type { Day } from "../records/days";
+import { groupBy } from "../records/group";
 import { abs, add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { hasRoomFor, sharesOnAccount } from "../records/on-account";
 import type { ToldMeans } from "../records/takings";
@@ -14,10 +15,15 @@ export const isInTakings = `document.stage = 'rejected'
 export type OnAccount = Readonly<Record<string, number>>;
 
 interface Payment {
+  readonly group_id: string;
   readonly item: string;
   readonly invoice: string;
   readonly date: Day | null;
   readonly paper: string;
+  /** The till whose paper it is. */
+  readonly source: string | null;
+  /** The bank's words; nothing where the money never passed it. */
+  readonly label: string | null;
   /** Below zero what is taken off or given back. */
   readonly amount: number;
   readonly paid_on: Day | null;
@@ -27,50 +33,76 @@ interface Payment {
 }
 
 /**
- * What customers pay for invoices whose sales a till counts is for that one's papers; the reconciliation names the
- * invoices, which are owed until then. Somebody just said so, or what the papers have no room for is open again.
+ * What customers pay for invoices whose sales a till counts is for that one's papers; reconciliations name the invoices,
+ * which are owed until then. Somebody just said so, or what the papers have no room for is open again.
  */
 export async function payPapers(
   tx: Transaction,
-  group: string,
+  groups: readonly string[],
   { isTold }: { readonly isTold: boolean },
 ): Promise<void> {
-  const payments = await tx.all<Payment>(
-    `SELECT item.id AS item, doc_id AS invoice, doc_date AS date, document.metadata #>> '{answers,invoices_counted,about,0}' AS paper,
-       CASE WHEN nature = 'AVOIR_CLIENT' OR txn.amount < 0 THEN -item.amount ELSE item.amount END AS amount,
-       coalesce(value_date, (recon.metadata->>'paid_on')::date, doc_date) AS paid_on, recon.metadata->'on_account' AS noted,
+  const found = await tx.all<Payment>(
+    `SELECT group_id, item.id AS item, doc_id AS invoice, document.doc_date AS date, paper.id AS paper,
+       paper.sales_source_id AS source, txn.label,
+       CASE WHEN document.nature = 'AVOIR_CLIENT' OR txn.amount < 0 THEN -item.amount ELSE item.amount END AS amount,
+       coalesce(value_date, (recon.metadata->>'paid_on')::date, document.doc_date) AS paid_on, recon.metadata->'on_account' AS noted,
        CASE WHEN NOT EXISTS (
          SELECT FROM standing_entries() entry WHERE source_txn_id = txn_id AND entry.decision = 'APPROVED') THEN txn_id END AS may_reopen
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      JOIN document ON document.id = doc_id LEFT JOIN bank_transaction txn ON txn.id = txn_id
-     WHERE group_id = $1 AND ${isInTakings} ORDER BY item_no`,
-    [group],
+     JOIN document paper ON paper.id = document.metadata #>> '{answers,invoices_counted,about,0}'
+     WHERE group_id = ${anyOf("$1")} AND ${isInTakings} ORDER BY item_no`,
+    [groups],
   );
-  const [first] = payments;
-  if (!first) return;
-  const sum = add(...payments.map(({ amount }) => toCents(amount)));
-  const papers = sum > 0 ? await openPapers(tx, first.paper) : [];
-  const shares = sharesOnAccount(
-    payments.map((one) => ({ ...one, amount: toCents(one.amount) })),
-    first.paid_on,
-    papers,
-  );
-  const rest = subtract(sum, add(...shares.map(({ amount }) => amount)));
-  if (!isTold && first.may_reopen && !hasRoomFor(sum, shares)) {
-    return removeExplanations(tx, [first.may_reopen]);
+  const paid = groupBy(found, ({ group_id }) => group_id);
+  // Each of hundreds would read anew what the others have paid.
+  const known = new Map<string | null, readonly OpenPaper[]>();
+  for (const group of groups) {
+    const payments = paid.get(group) ?? [];
+    const [first] = payments;
+    if (!first) continue;
+    const { source, label } = first;
+    const sum = add(...payments.map(({ amount }) => toCents(amount)));
+    const papers = sum > 0 ? (known.get(source) ?? (await openPapers(tx, first.paper))) : [];
+    const shares = sharesOnAccount(
+      payments.map((one) => ({ ...one, amount: toCents(one.amount) })),
+      first.paid_on,
+      papers,
+    );
+    const rest = subtract(sum, add(...shares.map(({ amount }) => amount)));
+    if (!isTold && first.may_reopen && !hasRoomFor(sum, shares)) {
+      await removeExplanations(tx, [first.may_reopen]);
+      continue;
+    }
+    const parts = new Map(shares.map(({ closing, amount }) => [closing.id, amount]));
+    // There was paid more than was sold, or some of it went back.
+    if (rest !== 0) parts.set(first.paper, add(parts.get(first.paper) ?? noCents, rest));
+    await tx.run(`DELETE FROM reconciliation_item WHERE id = ${anyOf("$1")}`, [
+      payments.map(({ item }) => item),
+    ]);
+    for (const [paper, amount] of parts) await addItem(tx, group, paper, amount);
+    const noted = new Map(Object.entries(first.noted ?? {}));
+    for (const { invoice, amount } of payments) {
+      noted.set(invoice, toEuros(total([noted.get(invoice), amount])));
+    }
+    await note(tx, group, Object.fromEntries(noted));
+    // What went back is open again.
+    if (sum <= 0) known.delete(source);
+    else
+      known.set(
+        source,
+        papers.flatMap((one) => leftOf(one, parts.get(one.id), label)),
+      );
   }
-  const parts = new Map(shares.map(({ closing, amount }) => [closing.id, amount]));
-  // There was paid more than was sold, or some of it went back.
-  if (rest !== 0) parts.set(first.paper, add(parts.get(first.paper) ?? noCents, rest));
-  await tx.run(`DELETE FROM reconciliation_item WHERE id = ${anyOf("$1")}`, [
-    payments.map(({ item }) => item),
-  ]);
-  for (const [paper, amount] of parts) await addItem(tx, group, paper, amount);
-  const noted = new Map(Object.entries(first.noted ?? {}));
-  for (const { invoice, amount } of payments) {
-    noted.set(invoice, toEuros(total([noted.get(invoice), amount])));
-  }
-  await note(tx, group, Object.fromEntries(noted));
+}
+
+/** As the next payment finds it. */
+function leftOf(paper: OpenPaper, amount: Cents = noCents, label: string | null): OpenPaper[] {
+  const open = subtract(paper.open, amount);
+  if (open <= 0) return [];
+  if (amount === 0 || label === null) return [{ ...paper, open }];
+  const payout = { label, amount: toEuros(amount), means: "insurer" } as const;
+  return [{ ...paper, open, means: { ...paper.means, payouts: [...paper.means.payouts, payout] } }];
 }
 
 /** Below zero it went back. */
@@ -121,15 +153,17 @@ export async function keptNotes(
   return got > 0 && kept.length > 0 ? Object.fromEntries(kept) : undefined;
 }
 
+interface OpenPaper {
+  readonly id: string;
+  readonly date: Day;
+  readonly open: Cents;
+  readonly means: ToldMeans;
+  readonly is_of_payments: boolean;
+}
+
 /** All of the same till that have something left. */
-async function openPapers(tx: Reader, paper: string) {
-  const open = await tx.all<{
-    readonly id: string;
-    readonly date: Day;
-    readonly left: number;
-    readonly means: ToldMeans;
-    readonly is_of_payments: boolean;
-  }>(
+async function openPapers(tx: Reader, paper: string): Promise<readonly OpenPaper[]> {
+  const open = await tx.all<Omit<OpenPaper, "open"> & { readonly left: number }>(
     `SELECT other.id, other.doc_date AS date, left_to_pay AS left, closing_means(other) AS means,
        kind = 'receipts' AS is_of_payments
      FROM document paper JOIN document other USING (sales_source_id) JOIN sales_source source ON source.id = sales_source_id

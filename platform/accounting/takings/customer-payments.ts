@@ -1,4 +1,4 @@
-import type { Reader, Transaction } from "../core/database";
+import { anyOf, type Reader, type Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import type { Piece } from "../pieces/facts";
 import { removeExplanations, removeGroups } from "../pieces/settlements";
@@ -29,20 +29,29 @@ export async function isPaidThere(tx: Reader, piece: Piece): Promise<boolean | u
   );
 }
 
-/** What was paid for an invoice pays the papers of the till, once that one was said to count it. */
-export async function payPapersInstead(tx: Transaction, invoice: string): Promise<void> {
+/** What was paid for invoices pays the papers of the till, once that one was said to count them. */
+export async function payPapersInstead(
+  tx: Transaction,
+  invoices: readonly string[],
+): Promise<void> {
   // The till's cash is in its closing, but for what was owed until then.
   await removeGroups(
     tx,
     `txn_id IS NULL AND id IN (SELECT group_id FROM reconciliation_item JOIN document ON document.id = doc_id
-       WHERE doc_id = $1 AND document.metadata #>> '{answers,invoices_counted,paidThere}' IS DISTINCT FROM 'false')`,
-    [invoice],
+       WHERE doc_id = ${anyOf("$1")} AND document.metadata #>> '{answers,invoices_counted,paidThere}' IS DISTINCT FROM 'false')`,
+    [invoices],
   );
   const groups = await tx.all<{ readonly id: string }>(
-    "SELECT DISTINCT group_id AS id FROM reconciliation_item WHERE doc_id = $1",
-    [invoice],
+    `SELECT group_id AS id FROM reconciliation_item JOIN document ON document.id = doc_id
+     WHERE doc_id = ${anyOf("$1")} GROUP BY group_id ORDER BY min(document.created_at), min(doc_id), group_id`,
+    [invoices],
   );
-  for (const { id } of groups) await payPapers(tx, id, { isTold: false });
+  if (groups.length === 0) return;
+  await payPapers(
+    tx,
+    groups.map(({ id }) => id),
+    { isTold: false },
+  );
 }
 
 /** A transfer that was told to the till's papers alone paid the invoice, where it names its customer and has just its sum. */
