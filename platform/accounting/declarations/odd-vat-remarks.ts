@@ -78,6 +78,11 @@ const words = {
     title: "Ventes en compte dans la caisse, et facturées aussi",
     way: `Leur TVA est due deux fois\u00a0: dites que la caisse compte toutes vos factures (${inSettings}).`,
   },
+  unpaidInTill: {
+    title:
+      "Factures encore dues, dites comprises dans la caisse alors qu’elle n’a que des ventes payées",
+    way: `Si elle ne les compte pas, leur TVA manque ici\u00a0: dites qu’elle ne compte que celles payées sur place (${inSettings}).`,
+  },
   unpaidBesideTill: {
     title: "Factures échues dont aucun règlement n’est connu, à côté de la caisse",
     way: `Si leurs clients ont payé sur place, la caisse les compte déjà, et leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,

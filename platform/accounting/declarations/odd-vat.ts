@@ -255,6 +255,16 @@ const signs = {
       WHERE invoice.nature = 'FACTURE_CLIENT' AND counts(invoice) AND NOT is_of_till(customer.name)
         AND invoice.doc_date BETWEEN start_date AND end_date AND invoice.due_date > invoice.doc_date)
     GROUP BY source.id`,
+  // What is still owed can't be in totals that were paid: a till that has it sold as much on account, maybe the month before.
+  unpaidInTill: `
+    SELECT piece_name(document) AS name, document.id AS doc_id, open_balance AS amount
+    FROM period JOIN v_counted_invoice invoice ON invoice.doc_date BETWEEN start_date AND end_date AND NOT is_paid_there
+    JOIN document ON document.id = invoice.id
+    JOIN sales_source source ON source.id = invoice.sales_source_id AND kind = 'till'
+    WHERE period.id = $1 AND open_balance > (
+      SELECT CASE WHEN bool_and(closing_means(closing)->>'card' IS NOT NULL) THEN sum(sold_on_account(closing)) END
+      FROM document closing WHERE closing.sales_source_id = source.id AND counts(closing)
+        AND closing.sold_until BETWEEN start_date - 31 AND end_date)`,
   // Customers who come once have no usual delay: most of them don't forget to pay. Who was told no term may do so weeks
   // later, as long as others did.
   unpaidBesideTill: `

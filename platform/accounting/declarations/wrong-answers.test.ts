@@ -94,6 +94,13 @@ test.each<
     [["03-30", "REMISE CB DU 28/03", 2400]],
   ],
   [
+    "unpaidInTill",
+    "all",
+    "paid",
+    [till(), invoice("03-28", { date_echeance: "04-28" })],
+    [["03-30", "REMISE CB DU 28/03", 3000]],
+  ],
+  [
     "unpaidBesideTill",
     "none",
     "all",
