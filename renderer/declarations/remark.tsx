@@ -66,7 +66,7 @@ export function Remark(props: {
     return (
       <span class="remark-name">
         {typeof before === "string" && marks.exec(before)?.[3]}
-        <button type="button" class="tolvo-canon-link" onClick={() => open(part)}>
+        <button type="button" class="tolvo-canon-link" title={part.name} onClick={() => open(part)}>
           {part.name}
         </button>
         {typeof after === "string" && marks.exec(after)?.[1]}

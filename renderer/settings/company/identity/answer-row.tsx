@@ -1,4 +1,4 @@
-import { createSignal, onMount, type ParentProps, Show } from "solid-js";
+import { createEffect, createSignal, on, type ParentProps, Show } from "solid-js";
 import { type Day, formatDay, isDay } from "../../../../platform/accounting/records/days";
 import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
@@ -15,10 +15,15 @@ export interface NewAnswer {
   readonly before?: Answer | undefined;
 }
 
-/** What ends a change of a source; it comes into sight with it. */
-export function SourceActions(props: ParentProps) {
+/** What ends a change of a source; it comes into sight with it, and stays there when more is asked. */
+export function SourceActions(props: ParentProps<{ readonly isLower?: boolean }>) {
   let host!: HTMLDivElement;
-  onMount(() => host.scrollIntoView({ block: "nearest" }));
+  createEffect(
+    on(
+      () => props.isLower,
+      () => host.scrollIntoView({ block: "nearest" }),
+    ),
+  );
   return (
     <div ref={host} class="source-answer-actions">
       {props.children}
@@ -53,6 +58,7 @@ export function AnswerRow(props: {
   const held = () => answerBefore(props.told, since());
   /** The same before and after would be no change. */
   const formerly = () => before() ?? (held() === next() ? undefined : held());
+  const asksBefore = () => day() !== undefined && held() !== undefined;
   const isWhole = () => day() !== undefined && (formerly() !== undefined || held() === undefined);
 
   function begin(answer: Answer | undefined) {
@@ -124,7 +130,7 @@ export function AnswerRow(props: {
                 onUnread={setSince}
               />
             </SettingsRow>
-            <Show when={day() && held()}>
+            <Show when={asksBefore()}>
               <SettingsSelectRow
                 title="Avant cette date"
                 description="Ce qui reste vrai pour les ventes d’avant."
@@ -135,7 +141,7 @@ export function AnswerRow(props: {
                 onSelect={setBefore}
               />
             </Show>
-            <SourceActions>
+            <SourceActions isLower={asksBefore()}>
               <TolvoButton variant="ghost" disabled={task.running()} onClick={close}>
                 Annuler
               </TolvoButton>
