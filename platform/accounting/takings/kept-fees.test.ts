@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { WorkflowPresentation } from "../records/workflow";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed, untaxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
@@ -171,3 +172,32 @@ test.each([
     ]);
   },
 );
+
+test("what a shop on the net kept of its payout leads to its bill, and what a customer left of his invoice doesn't", async () => {
+  const shop = await openShop();
+  const orders = await shop.bring("FACTURE_CLIENT", {
+    numero_facture: "Commandes 10",
+    date_facture: `${shop.year}-10-31`,
+    sales_source: "shop",
+    settlement_channel: "bank",
+    accounting_category: "vente_marchandises",
+    montants: taxed(700),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const invoice = await shop.sale("F-1", "10-30", 600, "Garage Petit");
+  const leadsToBill = async () => {
+    const { presentation } = await shop.books.done("workflow_status", { read_only: true });
+    const { action_plan } = presentation as WorkflowPresentation;
+    return action_plan.watch.some(({ impact }) => impact?.includes("facture de frais"));
+  };
+  await shop.moved("11-04", "VIR GARAGE PETIT", 500, [shop.paid(invoice, 500)]);
+  await shop.approveAll();
+  expect(await leadsToBill()).toBe(false);
+  await shop.moved("11-05", "VIR BOUTIKA SAS", 739.2, [shop.paid(orders, 739.2)]);
+  await shop.approveAll();
+  expect(await leadsToBill()).toBe(true);
+  await shop.sayYes(await shop.bill("10-31", "Boutika SAS", taxed(84)));
+  await shop.approveAll();
+  expect(await leadsToBill()).toBe(false);
+});

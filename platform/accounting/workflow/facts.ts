@@ -27,6 +27,8 @@ interface OpenMatter extends Omit<MissingWork, "kind" | "code"> {
   readonly title?: string;
   /** Of an invoice that its customer may never pay, what comes back of its VAT as of today. */
   readonly lost?: { readonly day: Day; readonly vat: readonly VatPart[] } | null;
+  /** What a platform or a card service left of the sales that it paid out. */
+  readonly is_kept?: boolean;
   readonly blocking: false;
 }
 

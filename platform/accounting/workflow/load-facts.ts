@@ -182,13 +182,17 @@ const unpaidInvoices = `
           SELECT min(end_date) FROM period WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally
             AND end_date < current_date AND end_date > open.due_date AND NOT EXISTS (
               SELECT FROM fiscal_obligation WHERE period_id = period.id AND status = 'FILED')), current_date),
-        'vat', ARRAY(SELECT to_jsonb(vat) FROM vat_within(open.id, open_balance) AS vat)) END AS lost
+        'vat', ARRAY(SELECT to_jsonb(vat) FROM vat_within(open.id, open_balance) AS vat)) END AS lost,
+    told.is_kept
   FROM v_open_invoices open JOIN document ON document.id = open.id
   -- A debt of before the books was paid twice in these: nobody looks into the year that was kept elsewhere.
   CROSS JOIN LATERAL (
     SELECT CASE WHEN open.source_origin <> 'A_NOUVEAU' THEN open.doc_date END AS day,
       -- For a year builders keep a twentieth as a guarantee.
-      CASE WHEN direction = 'CLIENT' AND open_balance = round(open.amount / 20, 2) THEN 365 ELSE 0 END AS patience) AS told
+      CASE WHEN direction = 'CLIENT' AND open_balance = round(open.amount / 20, 2) THEN 365 ELSE 0 END AS patience,
+      -- Who pays out a shop's orders or cards keeps his fees, and no customer owes them.
+      total_paid > 0 AND open_balance > 0 AND EXISTS (SELECT FROM sales_source source
+        WHERE source.id = document.sales_source_id AND kind NOT IN ('till', 'receipts')) AS is_kept) AS told
   WHERE open.id = ANY (ARRAY(SELECT id FROM candidate)) AND abs(open_balance) > 0.01
     -- Of what was owed when the books began only what was paid too much has no question of its own.
     AND (open.source_origin <> 'A_NOUVEAU' OR open.amount = 0)
@@ -196,7 +200,7 @@ const unpaidInvoices = `
   -- Of an expense, a payslip or a tax only what was paid before it was taken back.
   SELECT 'piece', document.id, document.id, doc_date, doc_date, true, 'partial_payment', 'Payé en trop',
     piece_name(document),
-    open_balance_eur, '', false, NULL
+    open_balance_eur, '', false, NULL, false
   FROM document JOIN v_open_doc_balance open ON open.id = document.id
   WHERE stage = 'reversed' AND nature IN ('FRAIS', 'BULLETIN_PAIE', 'AVIS_FISCAL')
     AND open_balance_eur < -0.01

@@ -302,6 +302,9 @@ function lostSales(matters: readonly Matter[]): readonly ProposedEntry[] {
 /** The table of a loan may be there already, unread. Of all unread pieces only contracts hold up no return. */
 const hasContract = ({ matters = [] }: Draft) => matters.some(({ blocking }) => !blocking);
 
+const settledByFees =
+  "Ce qu’une plateforme ou un service de paiement a gardé de ses versements se solde par sa facture de frais\u00a0: ajoutez-la.";
+
 /** One action for each kind of work that waits in a period, or belongs to none. */
 export function matterActions(
   { period, matters }: Partial<PeriodWork>,
@@ -323,15 +326,18 @@ export function matterActions(
     const count = new Set(alike.map((matter) => (matter.kind === "piece" ? matter.id : matter)))
       .size;
     const losses = lostSales(alike);
+    const hasKept = alike.some((matter) => "is_kept" in matter && matter.is_kept);
     const isDeclared = losses.some(({ lignes }) =>
       lignes?.some(({ compte }) => compte.startsWith("4457")),
     );
     // One such question says it all: both balances, and what lies between.
     const told = subject === "statements.unjoined" && count === 1 && alike[0]?.question;
+    const impact = `${action.impact}${hasKept ? ` ${settledByFees}` : ""}`;
     return {
       ...action,
+      impact,
       ...(losses.length > 0 && {
-        impact: `${action.impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: ${isDeclared ? "la TVA déjà déclarée vous revient une fois cette perte définitive, et le client averti" : "vous ne devez pas sa TVA"}.`,
+        impact: `${impact} Un client ne paiera plus\u00a0? Saisissez la perte\u00a0: ${isDeclared ? "la TVA déjà déclarée vous revient une fois cette perte définitive, et le client averti" : "vous ne devez pas sa TVA"}.`,
         entryChoices: losses,
       }),
       subject,
