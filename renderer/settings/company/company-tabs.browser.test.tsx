@@ -258,8 +258,14 @@ const saidOfTill = () =>
       }
       if (/FROM sales_source/.test(String(sql))) {
         const till = { id: "src_1", kind: "till", name: "Bar", paper: { id: "d1", name: "Z 12" } };
-        const reader = { ...till, id: "src_2", kind: "cards", name: "Lecteur", answers: [] };
-        return { rows: [{ ...till, answers: of.told }, reader] };
+        const reader = { ...till, id: "src_2", kind: "cards", name: "Lecteur" };
+        const held = [{ about: till.id, answer: "same" }];
+        return {
+          rows: [
+            { ...till, answers: of.told },
+            { ...reader, answers: held },
+          ],
+        };
       }
       return { rows: /FROM company LIMIT/.test(String(sql)) ? [{ name: "Atelier" }] : [] };
     },
@@ -268,6 +274,7 @@ const saidOfTill = () =>
 test("what a till counts too is changed once it is said since when, with what held before", async () => {
   const { books } = await saidOfTill();
   const given = () => books[bakery]?.given;
+  await expect.element(page.getByText(/Déjà dans «.Bar.»/)).toBeVisible();
   await button("Détail").first().click();
   await choose("Vos factures", "Toutes");
   await button("Depuis toujours").click();

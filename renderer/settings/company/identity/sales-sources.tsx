@@ -9,12 +9,20 @@ import { labelOf, nameOf } from "./source-answers";
 
 export type SourcesReading = CompanyReading<readonly SalesSourceRow[]>;
 
-function describe({ name, kind, paper, answers }: SalesSourceRow): string {
-  const invoices = answers.findLast(({ about }) => about === "invoices");
+function describe(
+  { name, kind, paper, answers }: SalesSourceRow,
+  all: readonly SalesSourceRow[],
+): string {
+  const said = (subject: string) => answers.findLast(({ about }) => about === subject)?.answer;
+  const invoices = said("invoices");
+  // Nobody is asked about the invoices of one whose sales another one counts.
+  const holder = all.find(({ id }) => said(id) === "same");
   return joined(
     name && sourceKinds[kind],
     paper && `Dernière pièce\u00a0: ${paper.name}`,
-    `Vos factures\u00a0: ${invoices ? labelOf(invoices.answer).toLowerCase() : "pas encore dit"}`,
+    holder
+      ? `Déjà dans «\u00a0${nameOf(holder, all)}\u00a0»`
+      : `Vos factures\u00a0: ${invoices ? labelOf(invoices).toLowerCase() : "pas encore dit"}`,
   );
 }
 
@@ -32,7 +40,7 @@ export function SalesSources(props: { reading: SourcesReading; onOpen: (id: stri
             <SettingsOpenRow
               record={source.id}
               title={nameOf(source, all())}
-              description={describe(source)}
+              description={describe(source, all())}
               onOpen={() => props.onOpen(source.id)}
             />
           )}
