@@ -495,3 +495,24 @@ test("a terminal's deposit takes nothing from days that its other ones come to",
   });
   expect(paid).toEqual([["267"], [], ["275"]]);
 });
+
+test.each([
+  // For nights on call, in the words of all its transfers: the owner is asked.
+  ["VIR CPAM LOIRE ATLANTIQUE", 380, 2400, 612.47, undefined],
+  ["VIR CPAM LOIRE ATLANTIQUE", 383.17, 2400, 612.47, "likely"],
+  ["VIR CPAM LOIRE ATLANTIQUE", 380, 380, 612.47, "sure"],
+  ["VIR MUTUELLE LIGERIA", 380, 2400, 612.47, "likely"],
+  // It pays as much for each hearing aid.
+  ["VIR CPAM LOIRE ATLANTIQUE", 480, 2400, 240, "likely"],
+] as const)(
+  "%s of %s € is for closings with %s left, beside one of %s: %s",
+  (label, amount, open, other, state) => {
+    const closing = piece("z", { open, date: "2026-02-14", sign: 1, party: "Clients de passage" });
+    const payer: Payer = { ...unknownPayer, told: "takings" };
+    const paid = { ...movement, operation_date: "2026-02-20", amount, label };
+    const next = { ...own, id: "next", date: "2026-02-27", label, amount: other };
+    const known = { pieces: [closing], payer, movements: [next] };
+    expect(suggestionsFor(known, paid)[0]?.state).toBe(state);
+    expect(choicesOf(closingsOffered(known, paid))).toEqual(state ? "above" : ["z"]);
+  },
+);

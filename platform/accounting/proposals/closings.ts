@@ -1,5 +1,6 @@
 import {
   isNamedBy,
+  isOfHealthInsurance,
   isOfService,
   isOfTerminal,
   isRemittance,
@@ -193,9 +194,10 @@ export function proposeClosings(
     const days = shares.flatMap(({ closing }) => closing.date ?? []).toSorted();
     const sold = add(...shares.map(({ closing }) => closing.open));
     const isAll = sold === paid;
+    const isForOther = isDoubted || (!isAll && isPaidForNights(likely));
     // Customers with an invoice of their own pay by card too, but on another day.
     const isAlone = ofDay.length > 0 || payable.every((one) => !one.isExact || one === first);
-    const isSure = isTakings && isAll && !isDoubted && isAlone;
+    const isSure = isTakings && isAll && !isForOther && isAlone;
     // His next payouts go by this one.
     const isFirst = payer.told === null && !isSure;
     const billed = billedFee(fee, kept ? [kept.bill] : open);
@@ -226,7 +228,7 @@ export function proposeClosings(
           ...billed,
           ...(fee > 0 && billed.length === 0 ? [feeLine(toEuros(fee))] : []),
         ],
-        state: stateBy(isSure, isDoubted || (isPart && !beyond && isBeforeAll(movement, shares))),
+        state: stateBy(isSure, isForOther || (isPart && !beyond && isBeforeAll(movement, shares))),
         isFirst,
       },
     ];
@@ -236,6 +238,21 @@ export function proposeClosings(
 /** Money that is more than closings which still run has one of its own, and that one is missing. */
 const isBeforeAll = ({ operation_date }: Likely["movement"], shares: Ways[number]["shares"]) =>
   shares.every(({ closing }) => (closing.piece.date ?? "") > (operation_date ?? ""));
+
+/** In cents: what prescriptions come to is hardly ever round, unlike what hearing aids do. */
+const ROUND = 1000;
+const isRound = ({ amount }: { readonly amount: number }) => toCents(amount) % ROUND === 0;
+
+/** Chemists are paid for their nights on call in the words of all its transfers. */
+function isPaidForNights({ movement, movements, closings }: Likely): boolean {
+  const { id, label } = movement;
+  if (!isOfHealthInsurance(label) || !isRound(movement)) return false;
+  const others = [
+    ...movements.filter((one) => one.id !== id && one.amount > 0),
+    ...closings.flatMap(({ means }) => means?.payouts ?? []),
+  ].filter((one) => isSamePayer(label, one.label));
+  return 2 * others.filter(isRound).length < others.length;
+}
 
 /** Nothing is open of what his customers bought: they booked, and their closing is still to come. */
 export function proposeBooked({ movement, pieces }: Likely): readonly Proposal[] {

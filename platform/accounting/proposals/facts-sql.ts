@@ -76,6 +76,7 @@ export const usualCategoriesSql = (movements: readonly AskedMovement[]) => sql<
     -- What is granted twice is hardly ever as much, but may be about as much.
     differs > CASE WHEN told_as IN ('avance_remboursable', 'emprunt_versement') AND amount > 0 OR told_as LIKE 'subvention%'
       THEN 0 ELSE 0.15 END AS is_of_other_sum,
+    differs = 0 AS is_of_same_sum,
     is_of_same_file
   FROM alike JOIN wording USING (label)
   WHERE told_words = words AND (sign(told_amount) = sign(amount) OR is_lent)

@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { unknownPayer } from "../records/takings";
 import { openBookkeeping } from "../testing/bookkeeper";
+import { taxed } from "../testing/monthly-papers";
+import { openMovements, statement } from "../testing/tellings";
 import type { Known, PayablePiece } from "./known";
 import { suggestionsFor } from "./testing/as-shown";
 import { movement, piece } from "./testing/rent";
@@ -63,4 +65,42 @@ test("who takes premiums is known by his bills, or by what they were told as", a
     await isAsked("03", "VIR GROUPAMA"),
     await isAsked("04", "VIR MACIF"),
   ]).toEqual([true, true, false]);
+});
+
+test("health insurance that paid for nights on call once goes on paying for what was sold", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const label = "VIR CPAM LOIRE ATLANTIQUE";
+  const closing = await desk.bring("FACTURE_CLIENT", {
+    numero_facture: "Z-2",
+    date_facture: `${desk.year}-02-28`,
+    settlement_channel: "bank",
+    paid_by_card: 600,
+    accounting_category: "vente_marchandises",
+    montants: taxed(2500),
+    sender: { nom: "Atelier Lumen" },
+    receiver: { nom: "Clients de passage" },
+  });
+  const paid = await statement(
+    ["03-10", label, 712.33],
+    ["03-12", label, 402.18],
+    ["03-17", label, 380],
+  ).tell(desk);
+  const [first, second, onCall] = await openMovements(desk, paid);
+  const justification = "Relevé";
+  for (const [txn_id, amount_eur] of [
+    [first, 712.33],
+    [second, 402.18],
+  ]) {
+    const items = [{ role: "PAYMENT", document_id: closing, amount_eur }];
+    await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  }
+  const direct = { txn_id: onCall, category: "subvention_exploitation", justification };
+  await desk.done("reconciliation_action", "MATCH_DIRECT", direct);
+  await statement(["04-10", label, 380], ["04-12", label, 391.47]).tell(desk);
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  expect(movements).toMatchObject([
+    { likely: [{ for: expect.stringContaining("Subvention") }] },
+    { likely: [{ for: expect.stringContaining("Z-2") }] },
+  ]);
 });

@@ -97,6 +97,8 @@ export interface UsualCategory {
   readonly is_undone: boolean;
   /** None of about this sum was told yet. */
   readonly is_of_other_sum?: boolean;
+  /** To the cent. */
+  readonly is_of_same_sum?: boolean;
   /** That one bore the same number, as of a contract. */
   readonly is_of_same_file?: boolean;
 }

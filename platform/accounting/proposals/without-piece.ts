@@ -106,11 +106,10 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     likely.hasTill &&
     movement.amount < 0 &&
     !saysSickPay(movement.label);
-  /** A payout whose closing was missing was told so: the next one is for sales again. */
-  const isOfMissing = (own: string) => isTakings && own === "produit_exceptionnel";
-  const [last] = usual.filter(
-    (one) => !(isForTwo && one.is_of_other_sum) && !isOfMissing(one.category),
-  );
+  /** A payout whose closing was missing, or that was for something else once: the next one is for sales again. */
+  const isOnce = ({ category, is_of_same_sum }: (typeof usual)[number]) =>
+    isTakings && (category === "produit_exceptionnel" || is_of_same_sum === false);
+  const [last] = usual.filter((one) => !(isForTwo && one.is_of_other_sum) && !isOnce(one));
   /** Who got his pay the last time takes money for himself now. */
   const isOther =
     last?.is_of_other_sum === true &&

@@ -156,9 +156,16 @@ export const isRemittance = (label: string) =>
 const vouchers =
   /\b((titres?|tickets?|cheques?|cartes?) (resto?|restaurants?|dejeuner|vacances)|edenred|pluxee|sodexo|swile|bimpli|apetiz|intertitres|resto ?flash|up ?(dejeuner|coop|france)|ancv)\b/;
 
+const healthInsurance = "cpam\\d*|cnam|ameli|caisse primaire|assurance maladie";
+
 /** They pay a part of what chemists, opticians and practices sell, beside the patients' own cards and cheques. */
-const insurers =
-  /\b(cpam\d*|cnam|ameli|msa|caisse primaire|assurance maladie|tiers payant|mutuelles?|sante|mgen|almerys|viamedis)\b/;
+const insurers = new RegExp(
+  `\\b(${healthInsurance}|msa|tiers payant|mutuelles?|sante|mgen|almerys|viamedis)\\b`,
+);
+
+/** It pays for more than prescriptions. */
+export const isOfHealthInsurance = (label: string) =>
+  says(label, new RegExp(`\\b(${healthInsurance})\\b`));
 
 const cardServices =
   "payouts?|payments?|paiements|sumup|stripe|i?zettle|paypal|payplug|adyen|mollie|worldline|lyra|square(up)?|smile ?(and )?pay|sunday ?app|american express|amex";

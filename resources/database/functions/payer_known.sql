@@ -76,21 +76,27 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     (SELECT least(max(missed) + 1, min(days)) FROM wait HAVING max(missed) >= 0),
     (SELECT percentile_disc(0.9) WITHIN GROUP (ORDER BY days) FROM wait)
   FROM (SELECT) AS always LEFT JOIN LATERAL (
-    SELECT CASE WHEN pays_out THEN 'takings' ELSE 'other' END AS told,
-      CASE WHEN pays_out THEN public.closing_says(piece) END AS last_closing
-    FROM own
-    JOIN public.reconciliation_group recon ON txn_id = own.id
-    JOIN public.reconciliation_item item ON group_id = recon.id
-    LEFT JOIN public.document piece ON piece.id = doc_id
-    LEFT JOIN public.third_party party ON party.id = third_party_id
-    -- A customer who pays his own invoice pays nobody's sales out, though a till counts it.
-    CROSS JOIN LATERAL (SELECT public.is_of_till(party.name) AND NOT recon.metadata ? 'on_account' AS pays_out) AS kind
-    WHERE ((SELECT words FROM his) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
-          -- What was sold in former books, or told as other income while its closing was missing, says nothing of what he
-          -- pays out next.
-          AND NOT coalesce(item.metadata->>'direct_category' IN ('avant_reprise', 'valeurs_encaissement',
-            'produit_exceptionnel'), false)
-        ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
-          OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
-    ORDER BY value_date DESC, 1 DESC LIMIT 1) AS last ON true
+    SELECT told, CASE told WHEN 'takings' THEN public.closing_says(piece) END AS last_closing
+    FROM (
+      SELECT piece, told, value_date, doc_id IS NULL AND lead(told) OVER latest = 'takings'
+        AND lead(told, 2) OVER latest = 'takings' AS is_once
+      FROM own
+      JOIN public.reconciliation_group recon ON txn_id = own.id
+      JOIN public.reconciliation_item item ON group_id = recon.id
+      LEFT JOIN public.document piece ON piece.id = doc_id
+      LEFT JOIN public.third_party party ON party.id = third_party_id
+      -- A customer who pays his own invoice pays nobody's sales out, though a till counts it.
+      CROSS JOIN LATERAL (
+        SELECT CASE WHEN public.is_of_till(party.name) AND NOT recon.metadata ? 'on_account' THEN 'takings' ELSE 'other' END) AS kind (told)
+      WHERE ((SELECT words FROM his) IS NOT NULL OR public.is_of_till(party.name)) AND CASE WHEN doc_id IS NULL THEN item.metadata ?| '{direct_category,paired_txn_id}'
+            -- What was sold in former books, or told as other income while its closing was missing, says nothing of what he
+            -- pays out next.
+            AND NOT coalesce(item.metadata->>'direct_category' IN ('avant_reprise', 'valeurs_encaissement',
+              'produit_exceptionnel'), false)
+          ELSE public.payment_sign(piece) > 0 AND (public.is_of_till(party.name) OR doc_date < value_date
+            OR piece.metadata #>> '{answers,payout_billed,answer}' = 'keep') END
+      WINDOW latest AS (ORDER BY value_date DESC, told DESC)
+    ) AS payment
+    -- Who pays out sales may pay for something else once, as health insurance does for nights on call.
+    WHERE NOT coalesce(is_once, false) ORDER BY value_date DESC, told DESC LIMIT 1) AS last ON true
 $$;
