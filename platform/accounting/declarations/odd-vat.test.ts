@@ -179,22 +179,29 @@ test("what a supplier gives back is named until its credit note comes, unless th
   expect(await remarksOf(desk, "03")).not.toContainEqual(given);
 });
 
-test("goods that are paid in the month before their invoice owe their VAT there, services have it already", async () => {
+test("goods that are paid in the month before their invoice owe their VAT there, as services do", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
   const dated = { date_facture: "04-03" };
   const papers = [
     sale({ ...numbered("V-1"), ...dated, montants: taxed(1000) }),
     sale({ ...numbered("V-2"), ...dated, ...ofServices, receiver: { nom: "Mairie" } }),
+    sale({
+      ...numbered("V-3"),
+      ...dated,
+      montants: taxed(500),
+      receiver: { nom: "Lycée Brizeux" },
+    }),
   ];
   const moved: Movement[] = [
     ["03-27", "VIR LIBRAIRIE DU PORT V-1", 1200],
     ["03-28", "VIR MAIRIE V-2", 600],
+    ["03-29", "VIR LYCEE BRIZEUX V-3", 240],
   ];
-  await playMonths(desk, [{ papers, moved }]);
-  const paid = expect.stringMatching(
-    /^Marchandises payées avant .* 1.200.€ \(Librairie du Port V-1\)/,
-  );
+  const { vat } = await playMonths(desk, [{ papers, moved }]);
+  expect(vat).toEqual([300, 100]);
+  // A part that was paid ahead is only named.
+  const paid = expect.stringMatching(/^Marchandises payées avant .* 240.€ \(Lycée Brizeux V-3\)/);
   expect(await remarksOf(desk, "03")).toContainEqual(paid);
   expect(await remarksOf(desk, "04")).not.toContainEqual(
     expect.stringMatching(/^Marchandises payées/),

@@ -93,6 +93,12 @@ export interface PaymentProgress {
   readonly after: Cents;
 }
 
+interface Progress {
+  readonly ofItems: ReadonlyMap<string, PaymentProgress>;
+  /** Pieces that were wholly paid in a month before their own. */
+  readonly paidAhead: ReadonlySet<string>;
+}
+
 /**
  * By item, in the order of approval: nothing changes approved payments any more. One that was taken back keeps
  * its place, or it would come back with another VAT. Those without a movement come first, as nothing corrects
@@ -101,10 +107,11 @@ export interface PaymentProgress {
 export async function loadPaymentProgress(
   tx: Reader,
   pieceIds: readonly string[],
-): Promise<ReadonlyMap<string, PaymentProgress>> {
-  if (pieceIds.length === 0) return new Map();
-  const items = await tx.all<{ id: string; doc_id: string; amount: number }>(
-    `SELECT item.id, doc_id, item.amount + CASE
+): Promise<Progress> {
+  if (pieceIds.length === 0) return { ofItems: new Map(), paidAhead: new Set() };
+  const items = await tx.all<{ id: string; doc_id: string; amount: number; is_ahead: boolean }>(
+    `SELECT item.id, doc_id, coalesce(sum(item.amount) FILTER (WHERE value_date < date_trunc('month', doc_date))
+         OVER (PARTITION BY doc_id) >= document.amount, false) AS is_ahead, item.amount + CASE
          WHEN sum(item.amount) FILTER (WHERE NOT gives_back) OVER (PARTITION BY doc_id)
            >= document.amount THEN untold ELSE 0 END AS amount
      FROM v_doc_payment item JOIN document ON document.id = doc_id
@@ -118,7 +125,7 @@ export async function loadPaymentProgress(
     [pieceIds],
   );
   const paid = new Map<string, Cents>();
-  return new Map(
+  const ofItems = new Map(
     items.map(({ id, doc_id, amount }) => {
       const before = paid.get(doc_id) ?? noCents;
       const after = add(before, toCents(amount));
@@ -126,6 +133,8 @@ export async function loadPaymentProgress(
       return [id, { before, after }];
     }),
   );
+  const ahead = items.filter(({ is_ahead }) => is_ahead).map(({ doc_id }) => doc_id);
+  return { ofItems, paidAhead: new Set(ahead) };
 }
 
 /** The last day on which money came back for each of these pieces. */

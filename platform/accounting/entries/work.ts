@@ -103,6 +103,7 @@ export async function loadWork(
     ),
   );
   const leaving = await leavingPieces(tx, ids);
+  const { ofItems, paidAhead } = await loadPaymentProgress(tx, paid);
   const ofMovements = groupBy(entries, ({ source_txn_id }) => source_txn_id);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
@@ -110,7 +111,7 @@ export async function loadWork(
     settlements,
     entries,
     entriesOf: (movement) => ofMovements.get(movement) ?? [],
-    progress: await loadPaymentProgress(tx, paid),
+    progress: ofItems,
     returns: await loadReturns(
       tx,
       pieces.flatMap(({ id, stage }) => (stage === "reversed" ? id : [])),
@@ -129,7 +130,10 @@ export async function loadWork(
     booked: (piece) => {
       const then = approved.get(piece.id);
       const charged = then ? chargedThen(piece, then, assets) : piece;
-      const booked = bookPiece(charged, asThen(books.on(piece.facts.date), then));
+      const booked = bookPiece(charged, {
+        ...asThen(books.on(piece.facts.date), then),
+        isPaidAhead: paidAhead.has(piece.id),
+      });
       if (!then || !isTaxedBySeller(piece)) return booked;
       const own = entries.filter(
         ({ source_doc_id, decision, reversed }) =>

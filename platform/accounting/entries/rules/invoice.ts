@@ -36,6 +36,8 @@ export interface InvoiceTerms {
   readonly thirdPartyId: string | null;
   /** What taken-over books count of it already. */
   readonly awaitedBill?: AwaitedBill | undefined;
+  /** In a month before its own. */
+  readonly isPaidAhead?: boolean;
 }
 
 interface BookedInvoice {
@@ -57,7 +59,7 @@ export function bookInvoice(facts: InvoiceFacts, terms: InvoiceTerms): BookedInv
   const invoiced = sale
     ? facts.lines.map((line) => incomeAccount(line, facts, terms))
     : chargeAccounts(facts, terms);
-  const waits = waitsForPayment(facts, invoiced);
+  const waits = waitsForPayment(facts, invoiced, terms.isPaidAhead);
   const account = sale
     ? accounts.client
     : invoiced.length > 0 && invoiced.every((code) => code.startsWith("2"))

@@ -38,6 +38,8 @@ export interface Books {
   assetsOf(pieceId: string): InvoiceTerms["assets"];
   /** What the deposits that a bill takes off had deducted of their VAT, in percent: it may be passed on to a client. */
   deductedBefore(piece: Piece): number | undefined;
+  /** This piece was wholly paid in a month before its own. */
+  readonly isPaidAhead?: boolean;
 }
 
 /** A piece as the books see it. */
@@ -132,7 +134,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
 function invoiceTerms(
   piece: Piece,
   facts: InvoiceFacts,
-  { chart, company, assetsOf, deductedBefore }: Books,
+  { chart, company, assetsOf, deductedBefore, isPaidAhead = false }: Books,
 ): InvoiceTerms {
   const { id, qualification, thirdPartyId, answers } = piece;
   const chargesVat = chargedVatOn(company, facts.date);
@@ -150,6 +152,7 @@ function invoiceTerms(
       professionalPart(facts, countedOf(qualification, category), company, category),
     assets: assetsOf(id),
     awaitedBill: awaitedFor(answers),
+    isPaidAhead,
   };
 }
 

@@ -27,11 +27,16 @@ const withGoods = (account: string) => goods.test(account) || /^4[01]96/.test(ac
 export function waitsForPayment(
   facts: Pick<InvoiceFacts, "variant" | "side" | "receiver" | "settlementChannel">,
   invoiced: readonly string[],
+  isPaidAhead = false,
 ): (account: string) => boolean {
-  const { variant } = facts;
+  const { variant, side, receiver } = facts;
   // A receipt proves that it was paid.
   if (variant === "expense" || isTakenAtTill(facts)) return () => false;
   if (variant === "advance" || invoiced.every((account) => advances.has(account))) {
+    return () => true;
+  }
+  // On goods, too, it is due with money that comes before them.
+  if (isPaidAhead && side === "sale" && variant === "invoice" && !isOfTill(receiver?.name)) {
     return () => true;
   }
   const services = invoiced.some((account) => !advances.has(account) && !withGoods(account));
