@@ -1,7 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { openDatabase } from "../data/testing/open-database";
+import { tellDone } from "../forms/tell-done";
 import { createDeclarationDesk } from "./desk";
 import type { DeclarationRow } from "./rows";
+
+vi.mock("../forms/tell-done", () => ({ tellDone: vi.fn() }));
 
 const row = { key: "november:CA3", code: "CA3", periodId: "november" } as DeclarationRow;
 
@@ -54,4 +57,19 @@ test("what is typed into the boxes of a return stays until it is noted", async (
     args: { action: "UPSERT_INPUTS", params: { form_code: "2033D", inputs } },
   });
   expect(desk.typedFor(row)).toEqual({});
+});
+
+test("what was noted by a slip is taken back, and stands in its boxes again", async () => {
+  const told = { status: "OK", presentation: { _correlation_id: "told" } };
+  const { database, requests } = openDatabase({
+    fiscal_action: told,
+    undo_action: { status: "OK" },
+  });
+  const desk = createDeclarationDesk(database, async () => undefined);
+  desk.type(row, { 903: "12" });
+  await desk.complete(row, [{ cell_ref: "903", amount: 12, form_code: "2033F" }]);
+  const notice = vi.mocked(tellDone).mock.lastCall;
+  notice?.[2]?.();
+  await vi.waitFor(() => expect(desk.typedFor(row)).toEqual({ 903: "12" }));
+  expect(requests.at(-1)).toMatchObject({ args: { params: { correlation_id: "told" } } });
 });

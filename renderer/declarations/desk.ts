@@ -131,6 +131,8 @@ export function createDeclarationDesk(
     /** Completes a return by what only papers tell; says why that wasn't taken. */
     async complete(row: DeclarationRow, inputs: readonly ToldAmount[]): Promise<void> {
       const { periodId, code, label } = row;
+      const before = typed.get(row.key);
+      const correlationIds: string[] = [];
       // Until it is prepared again, nobody files the former figures.
       steps.set(row.key, { kind: "running" });
       // Each form of an annual return has boxes of its own.
@@ -141,10 +143,17 @@ export function createDeclarationDesk(
           tellFailure(outcome.refusal);
           return;
         }
+        if (outcome.correlationId) correlationIds.unshift(outcome.correlationId);
       }
       steps.delete(row.key);
       typed.set(row.key, undefined);
-      tellDone(stepDone.prepare_again, fullName(database, label, periodId));
+      // Once told, its boxes are gone: a slip would stay.
+      const takeBack = async () => {
+        for (const correlationId of correlationIds) await undo(correlationId, row);
+        typed.set(row.key, before);
+      };
+      const name = fullName(database, label, periodId);
+      tellDone(stepDone.prepare_again, name, () => void takeBack());
     },
     async take(row: DeclarationRow, step: Step): Promise<void> {
       if (steps.get(row.key)?.kind === "running") return;

@@ -142,7 +142,7 @@ const billedTime: FieldSchema = {
     confidence: number,
   }),
   description:
-    "For what is billed for a time, such as insurance, subscriptions and maintenance: its first and last day, and mensuelle, trimestrielle, semestrielle, annuelle or ponctuelle. The year's end sets aside what belongs to the next year.",
+    "For what is billed for a time, such as insurance, subscriptions and maintenance, and for work of the months before (« mission de décembre »): its first and last day, and mensuelle, trimestrielle, semestrielle, annuelle or ponctuelle. The year's end counts each part in its own year.",
 };
 
 const fiscalFacts: FieldSchema = {

@@ -1,5 +1,6 @@
 import type { AmountToTell } from "../records/declarations";
 import { amountIn, isUnknown } from "./cells";
+import { unpaidBefore } from "./remark";
 import type { ReturnFacts } from "./return-facts";
 import { exemptDividendsPlace } from "./subsidiary-dividends";
 import { shareCells } from "./vat-share";
@@ -65,9 +66,20 @@ const reducedBases: Readonly<Record<string, string | undefined>> = {
 export const takesReducedRate = ({ form_code, cells }: ReturnFacts): boolean =>
   amountIn(cells, reducedBases[form_code] ?? "") > 0;
 
+/** A slip costs a tenth of the profit: what was said of this year can be changed until its return is filed. */
+export const refusesReducedRate = ({
+  cells,
+  reduced_rate_refused,
+  unpaid_capital,
+}: ReturnFacts): boolean =>
+  reduced_rate_refused &&
+  unpaid_capital <= 0 &&
+  amountIn(cells, "benefice_25") + amountIn(cells, "base_25") > 0;
+
 /** Until the company has told whether it has a right to it, and where its books say otherwise. */
 export const asksReducedRate = (facts: ReturnFacts): boolean =>
-  takesReducedRate(facts) && (!facts.reduced_rate_told || facts.unpaid_capital > 0);
+  refusesReducedRate(facts) ||
+  (takesReducedRate(facts) && (!facts.reduced_rate_told || facts.unpaid_capital > 0));
 
 /** Under income tax their owners are taxed on all of them. */
 export const asksExemptDividends = ({ income_category, untold_dividends }: ReturnFacts): boolean =>
@@ -149,6 +161,9 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
     const label =
       "Capital entièrement versé, et détenu à 75\u00a0% au moins par des personnes physiques\u00a0?";
     return [{ cell_ref: "taux_reduit", label, isQuestion: true }];
+  }
+  if (form_code === "2572" && unpaidBefore(facts, amountIn(cells, "deja_verse"))) {
+    return [{ cell_ref: "deja_verse", label: "Versé avec la déclaration que celle-ci corrige" }];
   }
   const share = shareCells[form_code];
   const ofVat = [

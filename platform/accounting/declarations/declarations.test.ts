@@ -311,6 +311,12 @@ test("the reduced rate is asked about once for a year's tax and its return", asy
   const asks = expect.arrayContaining([expect.stringContaining("taux réduit")]);
   const asked = () => desk.done("fiscal_action", "LIST_REMARKS", { declaration_id });
   expect(await asked()).toMatchObject({ to_check: asks });
+  // Who clicked the wrong answer finds the question again.
+  await answer(0);
+  expect(await asked()).toMatchObject({
+    to_check: asks,
+    to_tell: [{ cell_ref: "taux_reduit", isQuestion: true }],
+  });
   await answer(1);
   expect(await asked()).not.toMatchObject({ to_check: asks });
   expect(await stored(declaration_id)).toMatchObject({ state: "PREPARED" });

@@ -100,6 +100,9 @@ const columns = {
       AND submitted_at IS NOT NULL AND state <> 'ARCHIVED'
     WHERE balance.id = $1), 0) ELSE 0 END`,
   reduced_rate_told: "(SELECT reduced_rate IS NOT NULL FROM settings)",
+  reduced_rate_refused: `EXISTS (SELECT FROM settings, fiscal_settings told, period exercise
+    WHERE reduced_rate IS FALSE AND exercise.type = 'EXERCICE' AND $6 BETWEEN start_date AND end_date
+      AND (told.metadata #>> '{former,reduced_rate,until}')::date = start_date)`,
   unpaid_capital: "(SELECT unpaid FROM capital_held($6))",
   waiting_capital: "(SELECT waiting FROM capital_held($6))",
   untold_capital: `coalesce((SELECT capital FROM company, capital_held($6)

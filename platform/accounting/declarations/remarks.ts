@@ -7,6 +7,7 @@ import {
   asksReducedRate,
   missingTaxes,
   partialVat,
+  refusesReducedRate,
   takesReducedRate,
   untaxedSales,
   untoldLosses,
@@ -287,6 +288,7 @@ function reducedRate(facts: ReturnFacts): Remark {
       : "Il n’est donc pas appliqué.";
     return `${rate} demande un capital entièrement versé\u00a0: d’après vos comptes, ${euros(unpaid)} ne l’étaient pas à la fin de l’exercice. ${outcome}`;
   }
+  if (refusesReducedRate(facts)) return `${rate} n’est pas appliqué, d’après votre réponse.`;
   return asksReducedRate(facts) && `${rate} est supposé\u00a0: y avez-vous droit\u00a0?`;
 }
 

@@ -31,6 +31,8 @@ export interface ReturnFacts {
   readonly history_unknown: boolean;
   /** Whether the user has said if the reduced rate of corporate tax applies. */
   readonly reduced_rate_told: boolean;
+  /** It was said of this very year that it doesn't. */
+  readonly reduced_rate_refused: boolean;
   /** What partners owed of the capital on the last day, called or not. */
   readonly unpaid_capital: number;
   /** What they paid in, and no entry has made capital yet. */

@@ -334,6 +334,57 @@ test("a result to decide on is suggested with what the law puts in reserve", asy
   });
 });
 
+test("what two windows propose is written once, until it is taken back", async () => {
+  const own = await openBookkeeping();
+  onTestFinished(() => own.books.close());
+  const entry = {
+    type_od: "apport_capital",
+    date_piece: `${own.year}-12-31`,
+    libelle: "Libération du capital",
+    justification: "Apports versés par les associés",
+    lignes: [
+      { compte: "4561", debit: 25_000 },
+      { compte: "101", credit: 25_000 },
+    ],
+  };
+  const write = (changed: object = {}) =>
+    own.call("od_manual_action", "CREATE", { ...entry, ...changed });
+  const first = await write();
+  expect(await write()).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("déjà"),
+  });
+  // Two bills at one price are two entries.
+  expect(await write({ libelle: "Capital, second versement" })).toMatchObject({ status: "OK" });
+  const removal = { entity: "document", action: "DELETE", params: { id: first.id } };
+  await own.books.done("entity_action", removal);
+  expect(await write()).toMatchObject({ status: "OK" });
+});
+
+test.each([
+  ["charge_a_payer", "6226", "408"],
+  ["produit_a_recevoir", "418", "706"],
+  ["charge_constatee_avance", "486", "616"],
+  ["produit_constate_avance", "706", "487"],
+])("%s isn't taken the wrong way round", async (type_od, debited, credited) => {
+  const write = (debit: string, credit: string) =>
+    keeper.call("od_manual_action", "CREATE", {
+      type_od,
+      date_piece: `${keeper.year}-12-31`,
+      libelle: `Régularisation ${type_od}`,
+      justification: "Fin d’exercice",
+      lignes: [
+        { compte: debit, debit: 1000 },
+        { compte: credit, credit: 1000 },
+      ],
+    });
+  expect(await write(credited, debited)).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("inversés"),
+  });
+  expect(await write(debited, credited)).toMatchObject({ status: "OK" });
+});
+
 test("a result is allocated once, in one entry or in several", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());

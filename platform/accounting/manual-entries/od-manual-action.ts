@@ -13,7 +13,7 @@ import { bookCorporateTax } from "./corporate-tax";
 import { countStock, noteCount } from "./counted-stock";
 import { coarserRemark, namelessRemark, openingRemarks } from "./entry-remarks";
 import { asBefore } from "./lines-before";
-import { saveWithReversal } from "./save-entry";
+import { refuseTwice, saveWithReversal } from "./save-entry";
 import { suggest } from "./suggest";
 import { isAccrual, openingKind } from "./written-entry";
 import { findWrittenOff, forgottenVatRemark, lostVatRemark, waitingVatRemark } from "./written-off";
@@ -172,6 +172,7 @@ async function save(
     known,
     needs_reversal ?? (await isTakenBack(call.tx, rest.type_od, known)),
   );
+  if (!known) await refuseTwice(call.tx, written, id);
   call.detail(given.libelle);
   const to_check = [
     waitingVatRemark(lignes, ended),

@@ -184,22 +184,22 @@ test("the year’s end names later bills for it, and no longer awaits income of 
     const all = [...quick_actions, ...soon, ...later, ...blocked];
     return (family: string) => all.find((one) => one.family.endsWith(family));
   };
-  const giveUp = async (montant: number) => {
+  const giveUp = async (libelle: string) => {
     const type_od = "creance_perdue";
-    const params = { type_od, document_id: unpaid, montant };
+    const params = { type_od, document_id: unpaid, montant: 216 };
     const { lignes } = await done("od_manual_action", "SUGGEST", params);
     await done("od_manual_action", "CREATE", {
       type_od,
       date_piece: `${year}-12-20`,
-      libelle: "Perdue",
+      libelle,
       justification: "Partie sans adresse",
       lignes,
     });
   };
   expect((await actions())("post_prepaid")?.summary).toMatch(/240,00.€ \(Léa Marchand M-1/);
-  await giveUp(216);
+  await giveUp("Première moitié perdue");
   expect((await actions())("post_prepaid")?.summary).toMatch(/120,00.€ \(Léa Marchand M-1/);
-  await giveUp(216);
+  await giveUp("Seconde moitié perdue");
   expect((await actions())("post_prepaid")).toBeUndefined();
 
   await bring("FACTURE_CLIENT", { ...membership, numero_facture: "M-2", engagement_hint: null });

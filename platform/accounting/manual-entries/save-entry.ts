@@ -1,3 +1,4 @@
+import type { Reader } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { loadChart } from "../entries/load-chart";
@@ -16,6 +17,10 @@ interface Kept {
   readonly id?: string | undefined;
   readonly metadata?: Readonly<Record<string, unknown>>;
 }
+
+/** Opening balances are a nature of their own. */
+const dataOf = ({ type_od, ...told }: WrittenEntry) =>
+  type_od === openingKind ? told : { type_od, ...told };
 
 /** Keeps an entry written by hand as a piece: the entry to approve follows from it. */
 export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, metadata }: Kept) {
@@ -39,15 +44,14 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     );
   }
   if (opens) await refuseSecondOpening(call, entry.date_piece, id);
-  const { type_od, ...told } = entry;
-  const { libelle, justification } = told;
+  const { type_od, libelle, justification } = entry;
   const saved = await saveWrittenPiece(
     call,
     {
       nature: opens ? "OPENING_BALANCES" : "OD",
       date: entry.date_piece,
       label: libelle,
-      data: opens ? told : { type_od, ...told },
+      data: dataOf(entry),
       metadata: { ...metadata, type_od, libelle, justification },
       filename: `${libelle.slice(0, 80)}.pdf`,
       paper: await print(voucherOf(entry, kind?.label ?? "", head)),
@@ -55,6 +59,20 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
     id,
   );
   return saved.id;
+}
+
+/** What the plan proposes can be open in two windows, and each would write it. */
+export async function refuseTwice(tx: Reader, entry: WrittenEntry, id: string): Promise<void> {
+  const twin = await tx.first(
+    `SELECT 1 FROM journal_entry_header JOIN document ON document.id = source_doc_id
+     JOIN source_file file ON file.id = source_file_id
+     WHERE decision = 'PENDING' AND entry_date = $1 AND extract_json = $2 AND document.id <> $3`,
+    [entry.date_piece, dataOf(entry), id],
+  );
+  if (!twin) return;
+  throw new Refusal(
+    "Cette écriture attend déjà votre validation\u00a0: elle compterait deux fois. Si c’en est une autre, changez son libellé.",
+  );
 }
 
 async function refuseSecondOpening({ tx }: ChangeCall, day: Day, id: string | undefined) {

@@ -8,13 +8,16 @@ import type { CountedStock } from "../records/stock";
 /** What a company that existed before brings along: it opens its exercise, and is a piece of its own nature. */
 export const openingKind = "soldes_depart";
 
-/** They move a charge or an income into its own year: the next one begins by taking them back. */
-const accruals: ReadonlySet<string> = new Set<(typeof entryKinds)[number]>([
-  "charge_a_payer",
-  "produit_a_recevoir",
-  "charge_constatee_avance",
-  "produit_constate_avance",
-]);
+/**
+ * They move a charge (6) or an income (7) into its own year: the next one begins by taking them back. Each debits or
+ * credits what it moves.
+ */
+const accruals = new Map<string, { readonly moved: RegExp; readonly isDebited: boolean }>([
+  ["charge_a_payer", { moved: /^6/, isDebited: true }],
+  ["produit_a_recevoir", { moved: /^7/, isDebited: false }],
+  ["charge_constatee_avance", { moved: /^6/, isDebited: false }],
+  ["produit_constate_avance", { moved: /^7/, isDebited: true }],
+] satisfies [(typeof entryKinds)[number], unknown][]);
 
 export const isAccrual = (kind: string) => accruals.has(kind);
 
@@ -43,7 +46,7 @@ const side = (lines: readonly WrittenLine[], name: "debit" | "credit"): Cents =>
   add(...lines.map((line) => toCents(line[name] ?? 0)));
 
 /** Says which line is wrong, before the books would refuse the whole. */
-export function checkLines({ lignes }: Pick<WrittenEntry, "lignes">): void {
+export function checkLines({ type_od, lignes }: Pick<WrittenEntry, "type_od" | "lignes">): void {
   for (const [index, { debit, credit }] of lignes.entries()) {
     const filled = [debit, credit].filter((amount) => amount !== null && amount !== 0);
     if (filled.length === 1 && Number(filled[0]) > 0) continue;
@@ -53,10 +56,25 @@ export function checkLines({ lignes }: Pick<WrittenEntry, "lignes">): void {
     );
   }
   const gap = subtract(side(lignes, "debit"), side(lignes, "credit"));
-  if (gap === 0) return;
-  throw new Refusal(`Les débits et les crédits diffèrent de ${formatAmount(abs(gap))}.`, {
-    validation_errors: [{ loc: ["lignes"], msg: "Écriture déséquilibrée" }],
-  });
+  if (gap !== 0) {
+    throw new Refusal(`Les débits et les crédits diffèrent de ${formatAmount(abs(gap))}.`, {
+      validation_errors: [{ loc: ["lignes"], msg: "Écriture déséquilibrée" }],
+    });
+  }
+  refuseTurned(type_od, lignes);
+}
+
+/** The other way round it balances too, and a sale to be billed would come off the profit. */
+function refuseTurned(kind: string, lines: readonly WrittenLine[]): void {
+  const accrual = accruals.get(kind);
+  const moved = lines.filter(({ compte }) => accrual?.moved.test(compte));
+  const debited = subtract(side(moved, "debit"), side(moved, "credit"));
+  if (!accrual || debited === 0 || debited > 0 === accrual.isDebited) return;
+  const right = accrual.isDebited ? "débit" : "crédit";
+  throw new Refusal(
+    `Débit et crédit sont inversés\u00a0: mettez le compte ${moved[0]?.compte} au ${right}, et l’autre en face.`,
+    { validation_errors: [{ loc: ["lignes"], msg: "Débit et crédit inversés" }] },
+  );
 }
 
 /** The entry that takes this one back on a later day. */
