@@ -15,6 +15,7 @@ const pupils = [
     620,
     "05/01/2026 : 300 €, 05/02/2026 : 310 €, 05/03/2026 : 310 €",
   ),
+  billed("Tom", "2026-01-06", 330, 660, "Forfait B, 3 x 330 € : 06/01, 06/02 et 06/03"),
   billed("Noé", "2026-02-09", 0, 55, "Leçon de conduite"),
   billed("Inès", "2026-02-07", 0, 1090, "Forfait payable en 3 fois"),
 ];
@@ -24,6 +25,7 @@ test.each([
   ["a part, though another pupil has just this left", "REMISE CB DU 09/02", 400, "Hugo 400,00"],
   ["one that came some days late", "REMISE CB DU 13/02", 400, "Manon 400,00 ?"],
   ["one whose day is told before its sum", "REMISE CB DU 05/02", 310, "Zoé 310,00"],
+  ["one of equal parts", "REMISE CB DU 06/02", 330, "Tom 330,00"],
   ["cheques of a week", "REMISE CHEQUES 0088", 800, "Manon 400,00, Hugo 400,00"],
 ])("parts that invoices tell are paid by card or cheque: %s", (_, label, amount, told) => {
   const paid = { ...movement, operation_date: "2026-02-14", label, amount };

@@ -74,24 +74,32 @@ export function proposeToldParts(likely: Likely): readonly Proposal[] {
 }
 
 const sumTold = String.raw`(?<sum>\d[\d\s.]*(?:,\d\d)?)\s?€`;
-const dayTold = String.raw`(?<told>\d\d?\/\d\d)(?:\/(?<own>\d{4}|\d\d))?`;
-/** "400 € le 08/02", or "08/02 : 400 €". */
+const dayTold = String.raw`\d\d?\/\d\d(?:\/(?:\d{4}|\d\d))?`;
+const between = "[^\\d€]{1,12}";
+/** "400 € le 08/02", "3 x 400 € : 08/02, 08/03 et 08/04", or "08/02 : 400 €". */
 const partsTold = [
-  [sumTold, dayTold],
-  [dayTold, sumTold],
-].map((both) => new RegExp(both.join("[^\\d€]{1,12}"), "g"));
+  `${sumTold}(?<days>(?:${between}${dayTold})+)`,
+  `(?<days>${dayTold})${between}${sumTold}`,
+].map((part) => new RegExp(part, "g"));
 
 /** Those that aren't paid yet, where an invoice tells its parts. */
 function partsLeft({ says, date, open, paid }: LikelyPiece) {
   const invoiced = date ?? "";
   const year = Number(invoiced.slice(0, 4));
+  /** Without its year it is the next such day. */
+  const readPart = (told: string) => {
+    const [day, month, own] = told.split("/");
+    return [own ?? year, year + 1]
+      .flatMap((one) => readDay(`${day}/${month}/${one}`) ?? [])
+      .find((one) => one >= invoiced);
+  };
   const toldBy = (pattern: RegExp) =>
-    [...(says ?? "").matchAll(pattern)].flatMap(({ groups: { sum = "", told, own } = {} }) => {
-      const day = [own ?? year, year + 1]
-        .flatMap((one) => readDay(`${told}/${one}`) ?? [])
-        .find((one) => one >= invoiced);
-      return day ? [{ day, open: toEuros(toCents(sum.replace(/[\s.]/g, ""))) }] : [];
-    });
+    [...(says ?? "").matchAll(pattern)].flatMap(({ groups: { sum = "", days = "" } = {} }) =>
+      [...days.matchAll(new RegExp(dayTold, "g"))].flatMap(([told]) => {
+        const day = readPart(told);
+        return day ? [{ day, open: toEuros(toCents(sum.replace(/[\s.]/g, ""))) }] : [];
+      }),
+    );
   const sumOf = (parts: ReturnType<typeof toldBy>) => total(parts.map((part) => part.open));
   const parts = partsTold
     .map(toldBy)
