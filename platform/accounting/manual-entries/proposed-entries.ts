@@ -148,12 +148,22 @@ export interface HeldCapital {
 export const missingCapital = ({ told, subscribed }: HeldCapital): Cents =>
   Math.max(subtract(toCents(told ?? 0), toCents(subscribed)), 0) as Cents;
 
+const surpluses = {
+  premium: { account: "104", told: "avec une prime d’émission" },
+  loan: { account: accounts.partner, told: "le reste prêté par les associés" },
+} as const;
+
 /**
  * What partners have paid in waits on their account (4561) until it is capital (101). That is the capital of the
- * statutes from the first day: what they still owe of it stands apart, and later payments settle that. Who pays more
- * for new shares than they add to it pays a premium (104).
+ * statutes from the first day: what they still owe of it stands apart, and later payments settle that. What they paid
+ * beyond it is a premium for new shares (104), or they lent it (455).
  */
-export function capitalEntry(balances: Balances, capital: HeldCapital, day: string): ProposedEntry {
+export function capitalEntry(
+  balances: Balances,
+  capital: HeldCapital,
+  day: string,
+  beyondIt: "premium" | "loan" = "premium",
+): ProposedEntry {
   const paid = held(balances, /^4561/);
   const missing = missingCapital(capital);
   const beyond = subtract(negate(sumOf(paid)), missing);
@@ -164,11 +174,14 @@ export function capitalEntry(balances: Balances, capital: HeldCapital, day: stri
   const isOwed = beyond < 0;
   const more = isOwed ? noCents : subtract(beyond, add(ofCalled, ofUncalled));
   // While the settings name no new capital, nobody knows what it is.
-  const premium = add(missing, ofCalled, ofUncalled) > 0 ? more : noCents;
+  const surplus = add(missing, ofCalled, ofUncalled) > 0 ? more : noCents;
+  const { account, told } = surpluses[beyondIt];
   return {
     type_od: "apport_capital",
     date_piece: day,
-    libelle: isOwed ? "Souscription du capital" : "Libération du capital",
+    libelle: isOwed
+      ? "Souscription du capital"
+      : `Libération du capital${surplus > 0 ? `, ${told}` : ""}`,
     justification: isOwed
       ? "Capital des statuts, dont une part reste à verser"
       : "Apports versés par les associés, selon les statuts",
@@ -176,8 +189,8 @@ export function capitalEntry(balances: Balances, capital: HeldCapital, day: stri
       ...emptied(paid),
       { account: "4562", amount: negate(ofCalled) },
       { account: "109", amount: negate(isOwed ? beyond : ofUncalled) },
-      { account: "101", amount: negate(add(missing, subtract(more, premium))) },
-      { account: "104", amount: negate(premium) },
+      { account: "101", amount: negate(add(missing, subtract(more, surplus))) },
+      { account, amount: negate(surplus) },
     ]),
   };
 }

@@ -133,12 +133,16 @@ function capital(year: Year): Operation[] {
     paid > 0
       ? `${formatAmount(paid)} versés par les associés ne comptent pas encore dans le capital (compte 4561).`
       : `Les comptes montrent ${formatAmount(toCents(known.subscribed))} de capital.`;
-  const entry = capitalEntry(balances, known, ended ? exercise.end_date : facts.today);
+  const day = ended ? exercise.end_date : facts.today;
+  const entry = capitalEntry(balances, known, day);
+  const asLoan = capitalEntry(balances, known, day, "loan");
+  const isBeyond = entry.lignes?.some(({ compte }) => compte === "104");
+  const capitalTold = formatAmount(toCents(known.told ?? 0));
   const rest =
     owed > 0
-      ? ` Sur les ${formatAmount(toCents(known.told ?? 0))} des statuts, il manque ${formatAmount(owed)}\u00a0: ce qui reste à verser va au compte 109, ou 4562 si la société l’a déjà appelé.`
-      : entry.lignes?.some(({ compte }) => compte === "104")
-        ? ` Ce qui dépasse les ${formatAmount(toCents(known.told ?? 0))} des statuts est une prime d’émission (compte 104).`
+      ? ` Sur les ${capitalTold} des statuts, il manque ${formatAmount(owed)}\u00a0: ce qui reste à verser va au compte 109, ou 4562 si la société l’a déjà appelé.`
+      : isBeyond
+        ? ` Ce qui dépasse les ${capitalTold} des statuts est une prime d’émission si l’acte en prévoit une (compte 104), sinon un prêt des associés (compte 455).`
         : "";
   return [
     {
@@ -148,7 +152,10 @@ function capital(year: Year): Operation[] {
       summary: `${waits}${rest}`,
       impact: "Le bilan montre le capital inscrit dans les statuts.",
       dueDate: exercise.due_date,
-      entry,
+      // Only they know which of both it is: founders seldom agree on a premium.
+      ...(isBeyond
+        ? { entryChoices: known.subscribed > 0 ? [entry, asLoan] : [asLoan, entry] }
+        : { entry }),
     },
   ];
 }

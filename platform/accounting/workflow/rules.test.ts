@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { PeriodRecord } from "../periods/load";
 import type { DeclarationState } from "../records/declarations";
 import { lawOf } from "../records/law";
-import type { WorkflowAction } from "../records/workflow-actions";
+import type { ProposedEntry, WorkflowAction } from "../records/workflow-actions";
 import type { Matter, WorkFacts } from "./facts";
 import { declarationStatus } from "./filings";
 import { snapshotOf } from "./snapshot";
@@ -446,13 +446,14 @@ test("the statement of sales to firms in the Union is told for two weeks after t
 /** Euros by account: debits less credits. */
 type Balances = Readonly<Record<string, number>>;
 
-const movedBy = (action: WorkflowAction | undefined): Balances =>
+const linesIn = (entry: ProposedEntry | undefined): Balances =>
   Object.fromEntries(
-    (action?.entry?.lignes ?? []).map(({ compte, debit, credit }) => [
+    (entry?.lignes ?? []).map(({ compte, debit, credit }) => [
       compte,
       (debit ?? 0) - (credit ?? 0),
     ]),
   );
+const movedBy = (action: WorkflowAction | undefined) => linesIn(action?.entry);
 
 test.each<[legal_form: string, held: Balances, told: RegExp, proposed: Balances]>([
   [
@@ -628,8 +629,6 @@ const capitalOf = (told: number | null, subscribed = 0, uncalled = 0, called = 0
 test.each([
   ["no capital in the settings", capitalOf(null), 2000, { 101: -2000 }],
   ["all of it", capitalOf(2000), 2000, { 101: -2000 }],
-  ["a premium for new shares", capitalOf(12_500, 10_000), 250_000, { 101: -2500, 104: -247_500 }],
-  ["that beside what was owed", capitalOf(3000, 3000, 500), 2000, { 109: -500, 104: -1500 }],
   ["more than the statutes name as yet", capitalOf(1500, 1500), 2000, { 101: -2000 }],
   ["a part", capitalOf(10_000), 2000, { 109: 8000, 101: -10_000 }],
   ["a part of the rest", capitalOf(10_000, 10_000, 8000), 2000, { 109: -2000 }],
@@ -663,6 +662,32 @@ test.each([
     proposed && { ...(paid > 0 && { 4561: paid }), ...proposed },
   );
 });
+
+test.each([
+  ["for new shares", capitalOf(12_500, 10_000), 250_000, { 101: -2500 }, 247_500, ["104", "455"]],
+  ["of a founder", capitalOf(1500), 2000, { 101: -1500 }, 500, ["455", "104"]],
+  ["beside what was owed", capitalOf(3000, 3000, 500), 2000, { 109: -500 }, 1500, ["104", "455"]],
+])(
+  "what partners paid beyond the capital is a premium or a loan: %s",
+  (_, capital, paid, proposed, more, accounts) => {
+    const { company } = facts({});
+    const { action_plan } = snapshotOf(
+      facts({
+        company: company && { ...company, capital },
+        periods: [period("2026")],
+        balances: [
+          { exercise_id: "2026", account: "4561", amount: -paid, moved: true, nameless: 0 },
+        ],
+      }),
+      undefined,
+    );
+    const action = action_plan.quick_actions.find(({ family }) => family.endsWith("pass_capital"));
+    expect(action?.entry).toBeUndefined();
+    expect(action?.entry_choices?.map(linesIn)).toEqual(
+      accounts.map((account) => ({ 4561: paid, ...proposed, [account]: -more })),
+    );
+  },
+);
 
 test.each([
   ["bought abroad", { 4452: -48 }, ["owed"]],
