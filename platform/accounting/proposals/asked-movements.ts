@@ -1,15 +1,23 @@
+import { isOfTerminal } from "../records/bank-texts";
+import { addDays } from "../records/days";
+import { dayIn } from "../records/till-reports";
 import type { Movement } from "./known";
 
-export type AskedMovement = Pick<Movement, "id"> &
-  Partial<Pick<Movement, "amount" | "operation_date">>;
+export type AskedMovement = Pick<Movement, "id"> & Partial<Movement>;
+
+/** The day whose cards a shop's terminal pays out: it does so on the next one, unless the bank tells another. */
+const soldOn = ({ label = "", amount = 0, operation_date: day }: AskedMovement) =>
+  day && amount > 0 && isOfTerminal(label) ? (dayIn(label, day) ?? addDays(day, -1)) : undefined;
+
+const dateSql = (day: string | null | undefined) => (day ? `date '${day}'` : "NULL::date");
 
 /** Movements as a table of a statement, which is then read once for all of them. */
 export const askedMovements = (
   movements: readonly AskedMovement[],
-) => `movement (id, amount, day) AS (
+) => `movement (id, amount, day, sold_on) AS (
     VALUES ${movements
-      .map(
-        ({ id, amount = 0, operation_date: day }) =>
-          `('${id}', ${amount}::numeric, ${day ? `date '${day}'` : "NULL::date"})`,
-      )
+      .map((one) => {
+        const { id, amount = 0, operation_date: day } = one;
+        return `('${id}', ${amount}::numeric, ${dateSql(day)}, ${dateSql(soldOn(one))})`;
+      })
       .join()})`;

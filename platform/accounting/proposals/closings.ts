@@ -270,6 +270,19 @@ export function proposeBooked({ movement, pieces }: Likely): readonly Proposal[]
   ];
 }
 
+/** The closing of its day prints no more cards: some were typed into the till as cash. */
+export const proposeFull = ({ movement, moved, pieces }: Likely): readonly Proposal[] =>
+  pieces
+    .filter(({ isFull }) => isFull)
+    .map((piece) => ({
+      label: pieceName(piece),
+      description: joined(piece.date && inFewWords(piece.date), moreThanCards(moved)),
+      lines: wholeLine("PIECE", piece.id, movement),
+      state: "doubtful",
+    }));
+
+const moreThanCards = (more: number) => `${inEuros(more)} de plus que ses cartes\u00a0?`;
+
 /**
  * What is more than a closing can hold goes there all the same, where no other one counts it: customers booked and paid
  * ahead, or their cards were typed into the till as cash.
@@ -280,10 +293,10 @@ function paidBeyond(gross: Cents, held: Ways[number]["shares"], likely: Likely) 
   const { isAhead } = last.closing.piece;
   if (!isAhead && !countsItsDay(last.closing.piece, likely)) return undefined;
   const more = subtract(gross, add(...held.map(({ amount }) => amount)));
-  const sum = inEuros(toEuros(more));
+  const sum = toEuros(more);
   return {
     shares: [...held.slice(0, -1), { ...last, amount: add(last.amount, more) }],
-    reason: isAhead ? `${sum} payés d’avance` : `${sum} de plus que ses cartes\u00a0?`,
+    reason: isAhead ? `${inEuros(sum)} payés d’avance` : moreThanCards(sum),
   };
 }
 

@@ -40,3 +40,19 @@ test("an insurer pays his parts of several invoices at once, and none of another
   expect(paid(630, "VIR PREVIA SANTE TIERS PAYANT 0312")).toEqual(["Dina", "Bruno"]);
   expect(paid(700, "VIR PREVIA SANTE TIERS PAYANT 0312")).toBeUndefined();
 });
+
+test("an insurer whom no invoice names pays what their customers have left of several in a row", () => {
+  const pieces = glasses.map((one, index) => ({
+    ...one,
+    says: null,
+    open: [217.83, 263.52, 390, 158.79][index] ?? 0,
+    paid: [193.17, 285.48, 0, 42.21][index] ?? 0,
+  }));
+  const paid = (amount: number) =>
+    suggestionsFor({ pieces }, { ...movement, amount, label: "VIR MUTUELLE LIGERIA TIERS PAYANT" })
+      .slice(0, 1)
+      .flatMap(({ lines }) => lines.map(({ choice }) => choice));
+  expect(paid(640.14)).toEqual(["Émile", "Bruno", "Aline"]);
+  // One in between waits for another insurer: that some come to a sum is chance.
+  expect(paid(376.62)).toEqual([]);
+});

@@ -44,6 +44,8 @@ export interface PayablePiece {
   } | null;
   /** For this payer: his money may come before these sales. */
   readonly isAhead?: boolean;
+  /** All its cards are paid, but it counts the day of this payout. */
+  readonly isFull?: boolean;
   /** What statements come to that tell some of a closing's sales once more. */
   readonly restated?: readonly number[] | null;
   /** Ids of the movements that paid its deposit, which has no bill of its own. */
@@ -72,6 +74,8 @@ export interface PayablePiece {
 export interface PaidPiece extends PayablePiece {
   /** By their ids, movements that pay it already (true) and those of the same sum as one that does. */
   readonly movements: Readonly<Record<string, boolean>>;
+  /** Of a till's closing, the card payouts of its days. */
+  readonly payouts?: readonly string[] | null;
 }
 
 export interface OpenMovement {

@@ -1,7 +1,7 @@
 import { isNamedBy, isOfTreasury, namesPerson, saysAdvance } from "../records/bank-texts";
 import { toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
-import { isKnownToPayOut } from "../records/takings";
+import { isKnownToPayOut, meansBy } from "../records/takings";
 import { proposeOrders } from "./card-orders";
 import { closingsOfDay, proposeClosings } from "./closings";
 import { isBilled, isFormerDebt, type Known, type Movement } from "./known";
@@ -107,8 +107,9 @@ export function closingsBeside(
   proposed: readonly Proposal[] = [],
 ): readonly Proposal[] | "above" {
   const { payer } = known;
-  // Who kept a fee of invoices is no customer: he may pay out a closing next.
-  const isCustomer = payer.told === "other" && payer.kept === null;
+  // Who kept a fee of invoices is no customer, nor is an insurer: he may pay for a closing next.
+  const isCustomer =
+    payer.told === "other" && payer.kept === null && meansBy(movement.label, payer) !== "insurer";
   if (isCustomer || movement.amount <= 0 || saysAdvance(movement.label)) return [];
   const told = choicesOf(proposed);
   const found = proposeClosings(likelyFor(known, movement));

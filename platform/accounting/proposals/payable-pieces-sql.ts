@@ -3,10 +3,10 @@ import { sql } from "../records/sql";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { PaidPiece, PayablePiece } from "./known";
 
-type Columns = Readonly<Record<Exclude<keyof PayablePiece, "isAhead">, string>>;
+type Columns = Readonly<Record<Exclude<keyof PayablePiece, "isAhead" | "isFull">, string>>;
 
 /** By their names: the parts of a union are otherwise matched by their places alone. */
-const columns = (of: Columns & { readonly movements?: string }) =>
+const columns = (of: Columns & { readonly movements?: string; readonly payouts?: string }) =>
   Object.entries(of)
     .toSorted(([one], [other]) => (one < other ? -1 : 1))
     .map(([name, value]) => `${value} AS ${name}`)
@@ -125,7 +125,8 @@ const formerDebts = (which: "open" | "own") => {
   const isOwn = which === "own";
   const paidBy = (piece: string) =>
     `(SELECT jsonb_object_agg(movement, true) FROM own WHERE doc_id = ${piece} AND party = debt.third_party_id)`;
-  const told = (piece: string) => (isOwn ? { movements: paidBy(piece) } : {});
+  const told = (piece: string) =>
+    isOwn ? { movements: paidBy(piece), payouts: "NULL::jsonb" } : {};
   return `SELECT ${columns({ ...formerDebt("Balance d’ouverture", "document.id", "document.nature", "document.doc_date"), ...told("document.id") })}
   FROM document
   JOIN journal_entry_header header ON header.source_doc_id = document.id AND decision <> 'REJECTED'
@@ -231,6 +232,13 @@ export const paidPiecesSql = (
       CROSS JOIN LATERAL (
         SELECT id FROM document WHERE sales_source_id = said->>'about' AND counts(document) AND sold_until <= day + 31
         ORDER BY sold_until DESC, id LIMIT 1) AS closing),
+    -- Cards that were typed into the till as cash are paid out beyond those that its closing prints.
+    rung_up AS MATERIALIZED (
+      SELECT closing.id, jsonb_agg(movement.id) AS payouts FROM movement JOIN sales_source own ON own.kind IN ('till', 'receipts')
+      CROSS JOIN LATERAL (
+        SELECT id, sold_since(document) AS since FROM document
+        WHERE sales_source_id = own.id AND counts(document) AND sold_until >= sold_on ORDER BY sold_until, id LIMIT 1) AS closing
+      WHERE since <= sold_on GROUP BY closing.id),
     own AS MATERIALIZED (
       SELECT txn_id AS movement, doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
       JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id IN (SELECT id FROM movement)),
@@ -247,10 +255,10 @@ export const paidPiecesSql = (
     told AS MATERIALIZED (
       SELECT doc_id AS repair, max(item.amount) AS insured FROM reconciliation_group recon
       JOIN reconciliation_item item ON group_id = recon.id WHERE source_kind = 'INSURER' GROUP BY doc_id)
-  SELECT ${columns({ ...settledPiece, means: meansAround, orders: "(SELECT orders FROM booked WHERE booked.id = document.id LIMIT 1)", insured: "insured", movements: "coalesce(linked.movements, '{}')" })} FROM ${pieces}
-  LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id
+  SELECT ${columns({ ...settledPiece, means: meansAround, orders: "(SELECT orders FROM booked WHERE booked.id = document.id LIMIT 1)", insured: "insured", movements: "coalesce(linked.movements, '{}')", payouts: "rung_up.payouts" })} FROM ${pieces}
+  LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id LEFT JOIN rung_up ON rung_up.id = document.id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
-    AND (doc_id IS NOT NULL
+    AND (doc_id IS NOT NULL OR payouts IS NOT NULL
       OR document.amount IN (SELECT abs(amount) FROM movement)
       OR insured IN (SELECT -amount FROM movement)
       OR document.id IN (SELECT id FROM booked)

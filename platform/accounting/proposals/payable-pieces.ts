@@ -15,24 +15,28 @@ export function payablePieces(movement: Asked, { open, paid }: Read): readonly P
   const own = new Set(paid.filter(({ movements }) => movements[asked]).map(({ id }) => id));
   const known = new Set(open.map(({ id }) => id));
   const repairs = paid.filter(({ insured }) => insured);
+  // What was paid too much only comes back.
+  const payable = open.filter(
+    (one) =>
+      !one.is_overpaid ||
+      one.sign * amount > 0 ||
+      own.has(one.id) ||
+      (amount > 0 && one.orders?.is_ahead),
+  );
+  const full = paid.filter(
+    ({ id, payouts }) => payouts?.includes(asked) && !payable.some((one) => one.id === id),
+  );
   return [
-    // What was paid too much only comes back.
-    ...open
-      .filter(
-        (one) =>
-          !one.is_overpaid ||
-          one.sign * amount > 0 ||
-          own.has(one.id) ||
-          (amount > 0 && one.orders?.is_ahead),
-      )
-      .map((piece) => {
-        const repair = repairs.find(({ id }) => id === piece.id);
-        return repair && isInsteadOfInsurer(repair, movement, piece.open)
-          ? stillOwed(piece, repair)
-          : piece;
-      }),
+    ...payable.map((piece) => {
+      const repair = repairs.find(({ id }) => id === piece.id);
+      return repair && isInsteadOfInsurer(repair, movement, piece.open)
+        ? stillOwed(piece, repair)
+        : piece;
+    }),
+    ...full.map((piece) => ({ ...piece, isFull: true })),
     ...paid
       .filter((piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id))
+      .filter((piece) => !full.includes(piece))
       .map((piece) => (isInsteadOfInsurer(piece, movement) ? stillOwed(piece, piece) : piece)),
   ];
 }

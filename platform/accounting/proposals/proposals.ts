@@ -1,4 +1,4 @@
-import { proposeBooked } from "./closings";
+import { proposeBooked, proposeFull } from "./closings";
 import { unlessApart } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
@@ -70,6 +70,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   ];
   const last = [
     ...proposeBooked(likely),
+    ...proposeFull(likely),
     ...firstParts(likely),
     ...ofBefore("last"),
     ...open.byCustomer,

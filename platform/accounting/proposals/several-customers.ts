@@ -127,17 +127,19 @@ function ofOnePayer({ movement, moved, payable, isTakings }: Likely): Together |
   return found && { party: "", found, state: "likely" };
 }
 
-/** "Part mutuelle 300 € (Ligeria)": he pays his part of some weeks at once, when customers have paid theirs. */
+/**
+ * He pays his part of some weeks at once, when customers have paid theirs: of invoices that name him ("Part mutuelle 300 €
+ * (Ligeria)"), or of which a part is left.
+ */
 function ofInsurer({ movement, moved, payable, isTakings, company }: Likely): Together | undefined {
   const { label } = movement;
   if (isTakings || meansOf(label) !== "insurer") return undefined;
-  const insured = payable.filter(
-    (piece) => isBilled(piece) && piece.isBefore && isNamedBy(label, piece.says, company),
-  );
-  const [run] = runsFor(toCents(moved), insured.toSorted(byDate), 0);
-  return run && run.orders.length > 1
-    ? { party: "", found: run.orders, state: "likely" }
-    : undefined;
+  const billed = payable.filter((piece) => isBilled(piece) && piece.isBefore).toSorted(byDate);
+  const named = billed.filter(({ says }) => isNamedBy(label, says, company));
+  const [run] = [named, billed.filter(({ paid }) => paid > 0)]
+    .flatMap((insured) => runsFor(toCents(moved), insured, 0))
+    .filter(({ orders }) => orders.length > 1);
+  return run && { party: "", found: run.orders, state: "likely" };
 }
 
 /** He pays a month's invoices, with what is left of those before, but for one that he looks at again. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { openBookkeeping } from "../testing/bookkeeper";
+import { type Bookkeeping, openBookkeeping } from "../testing/bookkeeper";
 import { statement } from "../testing/tellings";
 import { takings } from "../testing/usual-papers";
 
@@ -8,9 +8,28 @@ interface OpenMovement {
   readonly likely: readonly { readonly items: readonly { readonly amount_eur: number }[] }[];
 }
 
-test("customers who book online have paid before the till has their sales: each payout finds a closing all the same", async () => {
+async function openDesk(): Promise<Bookkeeping> {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());
+  return desk;
+}
+
+/** What each first proposal pays, one after the other. */
+async function payAsProposed(desk: Bookkeeping): Promise<readonly number[]> {
+  const paid: number[] = [];
+  for (;;) {
+    const open = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+    const [movement] = open.movements as readonly OpenMovement[];
+    if (!movement) return paid;
+    const items = movement.likely[0]?.items ?? [];
+    paid.push(items.reduce((sum, { amount_eur }) => sum + amount_eur, 0));
+    const group = { txn_id: movement.txn_id, items, justification: "Relevé" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  }
+}
+
+test("customers who book online have paid before the till has their sales: each payout finds a closing all the same", async () => {
+  const desk = await openDesk();
   const till = { settlement_channel: "bank", paid_by_card: 200 };
   await takings("Z 03-08", "03-08", 250, till).tell(desk);
   const description = "Planity, relevé du mois";
@@ -22,15 +41,16 @@ test("customers who book online have paid before the till has their sales: each 
     ["03-10", "REMISE CB", 200],
     ["03-16", "VIR PLANITY", 240],
   ).tell(desk);
-  const paid: number[] = [];
-  for (;;) {
-    const open = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
-    const [movement] = open.movements as readonly OpenMovement[];
-    if (!movement) break;
-    const items = movement.likely[0]?.items ?? [];
-    paid.push(items.reduce((sum, { amount_eur }) => sum + amount_eur, 0));
-    const group = { txn_id: movement.txn_id, items, justification: "Relevé" };
-    await desk.done("reconciliation_action", "CREATE_GROUP", group);
-  }
-  expect(paid).toEqual([180, 200, 240]);
+  expect(await payAsProposed(desk)).toEqual([180, 200, 240]);
 });
+
+test.each(["", " DU 27/03"])(
+  "cards that were typed into the till as cash are paid out beyond its own: REMISE CB%s",
+  async (told) => {
+    const desk = await openDesk();
+    const till = { settlement_channel: "company_cash_530", paid_in_cash: 300, paid_by_card: 900 };
+    await takings("Z 03", "03-31", 1000, till).tell(desk);
+    await statement(["03-10", "REMISE CB", 900], ["03-30", `REMISE CB${told}`, 60]).tell(desk);
+    expect(await payAsProposed(desk)).toEqual([900, 60]);
+  },
+);
