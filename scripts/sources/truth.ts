@@ -45,6 +45,8 @@ export function vatDue(
   all = papers,
 ): readonly [number, number] {
   const added = new Set(papers.flatMap(({ source, tells }) => (source ? tells : [])));
+  // Deposits at the desk are sales of their day there, as all others.
+  const atDesk = new Set(all.flatMap(({ source, tells }) => (source?.countsDeposits ? tells : [])));
   const sold = soldIn(papers);
   const whenPaid = (sale: Sale) => {
     const paid = sale.paid.filter(({ day }) => isIn(day, month));
@@ -55,7 +57,7 @@ export function vatDue(
   return [
     add((sale) => (sale.isService ? whenPaid(sale) : on(sale.day, sale))),
     add((sale) =>
-      sale.isFor || (sale.isService && !added.has(sale))
+      (sale.isFor && !atDesk.has(sale)) || (sale.isService && !added.has(sale))
         ? whenPaid(sale)
         : on(dayTold(sale, all), sale),
     ),
