@@ -88,6 +88,13 @@ interface Question {
 const isNoReturn =
   "NOT EXISTS (SELECT FROM document WHERE document.id = source_doc_id AND metadata ? 'settles')";
 
+/**
+ * When the return is prepared: nobody does so before he has the closing of the month's last week, which ends in the next
+ * one.
+ */
+const isThere = ({ comes, source, tells }: TellingPaper, end: Day) =>
+  comes <= addDays(end, source && tells.some(({ day }) => day <= end) ? 9 : 6);
+
 /** Somebody asked the same for ever gives up. */
 const patience = 80;
 
@@ -137,7 +144,7 @@ class Owner {
     for (const month of company.months) {
       await this.tellChange(month);
       for (const paper of papers) {
-        if (paper.comes > addDays(endOfMonth(month), 6) || brought.has(paper)) continue;
+        if (!isThere(paper, endOfMonth(month)) || brought.has(paper)) continue;
         brought.add(paper);
         await this.bring(paper);
       }

@@ -147,18 +147,22 @@ test.each<readonly [paid_by_card: number, signs: readonly string[]]>([
 );
 
 test.each([
-  [2880, false],
-  [3600, true],
+  ["SumUp", "VIR SUMUP PAYMENTS", 2880, ""],
+  ["SumUp", "VIR SUMUP PAYMENTS", 3600, "corrigez cette réponse"],
+  ["Planity", "VIR PLANITY", 3600, "corrigez cette réponse"],
+  ["Planity", "REMISE CB DU 29/03", 3600, "La clôture de caisse de ces jours"],
 ])(
-  "a payout of %d of a statement that is in the till doubts that only where the till can't take it",
-  async (payout, isDoubted) => {
+  "what a payout beside a statement that is in the till lacks: %s, %s %d",
+  async (service, label, payout, way) => {
     await desk.restart();
-    const paper = takings("Relevé 03", "03-31", 2400, { description: "SumUp, relevé du mois" });
+    const paper = takings("Relevé 03", "03-31", 2400, {
+      description: `${service}, relevé du mois`,
+    });
     for (const told of [till(), paper]) {
       await told.tell(desk);
       await answerAll("same");
     }
-    await statement(["03-30", "VIR SUMUP PAYMENTS", payout]).tell(desk);
+    await statement(["03-30", label, payout]).tell(desk);
     await desk.approveAll();
     const [march] = await desk.books.rows<{ id: string }>(
       "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
@@ -166,7 +170,7 @@ test.each([
     );
     const told = { period_id: march?.id, form_code: "CA3" };
     const { message } = await desk.call("fiscal_action", "PREPARE", told);
-    expect(message).toContain("reste à expliquer");
-    expect(String(message).includes("corrigez cette réponse")).toBe(isDoubted);
+    const [, advice] = /reste à expliquer\.(.*)/.exec(String(message)) ?? [];
+    expect(advice).toMatch(way || /^$/);
   },
 );

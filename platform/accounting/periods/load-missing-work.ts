@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
 import { isUnbilled } from "../core/unbilled";
+import { isPaidOnline } from "../records/sales-sources";
 import { unreadyStages } from "../records/stages";
 import type { MissingWork } from "./missing-work";
 import { unbookedAssets } from "./unbooked-assets";
@@ -85,6 +86,9 @@ const releasedVat = `
   FROM reconciliation_item item JOIN document paid ON paid.id = doc_id
   WHERE group_id = recon.id AND paid.amount <> 0`;
 
+/** In SQL: "REMISE CB DU 29/06" */
+const ofTerminal = "'\\m(remises?|rem) ?(cb|cartes?)\\M'";
+
 /** Everything that the books lack, the oldest first. */
 export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
   return tx.all(
@@ -123,6 +127,8 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
              'attend la réouverture de «\u00a0' || (locked.metadata->>'label') || '\u00a0».'
            WHEN recon.id IS NOT NULL THEN
              'est rapproché, mais son écriture ne peut pas être passée.'
+           WHEN uncounted.id IS NOT NULL THEN
+             'reste à expliquer. La clôture de caisse de ces jours n’est pas encore là\u00a0? Ajoutez-la aux pièces.'
            WHEN aside.name IS NOT NULL THEN
              'reste à expliquer. Vous avez dit que les ventes de «\u00a0' || aside.name || '\u00a0» sont aussi ailleurs\u00a0: si elles n’y sont pas, '
              || 'corrigez cette réponse (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).' END END AS question,
@@ -138,12 +144,20 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        SELECT question FROM jsonb_array_elements(blocking_reasons) AS question
        WHERE question->>'code' <> 'accounting_validation_pending' LIMIT 1) asked ON true
      LEFT JOIN bank_transaction txn ON kind = 'movement' AND txn.id = missing.id
+     -- The last week of a month often ends in the next one.
+     LEFT JOIN LATERAL (
+       SELECT id FROM sales_source till WHERE missing.kind = 'movement' AND txn.amount > 0 AND txn.label ~* ${ofTerminal} AND till.kind = 'till'
+         AND (SELECT max(sold_until) FROM document WHERE sales_source_id = till.id AND counts(document)) < txn.value_date - 1
+       LIMIT 1) uncounted ON true
      -- Put aside for a till that has other sales, a statement leaves its payouts to nobody.
     LEFT JOIN LATERAL (
       SELECT piece_name(statement) AS name FROM document statement
       WHERE kind = 'movement' AND txn.amount > 0 AND statement.stage IN ('rejected', 'reversed')
         AND statement.metadata #>> '{answers,sales_told_twice,answer}' = 'reject'
         AND txn.value_date BETWEEN coalesce(sold_from, sold_until - 31) AND sold_until + 7
+        -- The bank's terminal pays out nothing that was sold online.
+        AND (txn.label !~* ${ofTerminal} OR NOT EXISTS (
+          SELECT FROM sales_source own WHERE own.id = statement.sales_source_id AND ${isPaidOnline}))
         -- The till's own money: what is left to pay there takes it.
         AND txn.amount > coalesce((
           SELECT sum(left_to_pay) FROM sales_source own
