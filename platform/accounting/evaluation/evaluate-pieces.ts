@@ -11,6 +11,7 @@ import { loadPieces } from "../pieces/load";
 import { type EntryCounts, sectionsOf, stageOf } from "../pieces/progress";
 import { loadRules } from "../qualification/rules";
 import type { Day } from "../records/days";
+import { inFormerOrder } from "./asked-once";
 import { entryQuestions } from "./entry-questions";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
 import { overtakenLists } from "./listed-bills";
@@ -120,7 +121,7 @@ function conclude(
   const stage = reached(one, open, state.entries);
   const blockings = open.map((raised) => {
     const known = state.blocking_reasons?.find(({ code }) => code === raised.code);
-    return { ...raised, created_at: known?.created_at ?? now };
+    return { ...inFormerOrder(raised, known), created_at: known?.created_at ?? now };
   });
   const sections = sectionsOf(
     { nature: piece.nature, entryKind: entryKindOf(piece) },

@@ -3,7 +3,7 @@ import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
 import { counted } from "../records/counted";
-import { formatAmount } from "../records/money";
+import { add, formatAmount, noCents } from "../records/money";
 import type { SourceKind } from "../records/sales-sources";
 import { findToldTwice } from "../takings/told-twice";
 import { isAskedElsewhere } from "./asked-once";
@@ -38,9 +38,13 @@ export async function toldTwiceQuestions(
   const more = others.length > 0 ? ` et ${counted(others.length, "autre", "autres")}` : "";
   const named = first ? ` («\u00a0${first.name}\u00a0»${more})` : "";
   const where = own === holder.id ? "dans ses autres relevés" : places[holder.kind];
+  const sentBack = formatAmount(add(...pieces.map((one) => one.sentBack ?? noCents)));
+  const todo = isBooked
+    ? "Contrepasser cette pièce"
+    : `Déduire de cette caisse, déjà validée, les ${sentBack} que des banques ont rejetés`;
   const text =
     found.is === "same"
-      ? `D’après vos réponses, ces ventes de ${sum} sont déjà comptées${named}. Contrepasser cette pièce\u00a0?`
+      ? `D’après vos réponses, ces ventes de ${sum} sont déjà comptées${named}. ${todo}\u00a0?`
       : `Les ventes de ce relevé (${sum}) sont-elles aussi ${where ?? "dans votre caisse"}${named}\u00a0? Votre réponse vaudra pour tous les relevés de ce service.`;
   const same = {
     value: "same",

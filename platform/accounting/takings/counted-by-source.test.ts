@@ -88,6 +88,21 @@ test.each([
   },
 );
 
+test("beside a till, its card terminal and a shop on the net, invoices ask about the till, which settles the rest", async () => {
+  const told = (sales_source: string) =>
+    takings(`Relevé ${sales_source}`, "03-31", 500, { ...service, sales_source });
+  await desk.restart();
+  for (const paper of [told("cards"), told("shop"), closing("03-31", 1200), byCard, later]) {
+    await paper.tell(desk);
+  }
+  expect(await answerAll({ invoices_counted: "all" })).toEqual(["invoices_counted"]);
+  await desk.restart();
+  for (const paper of [byCard, later, closing("03-31", 1200), told("cards")])
+    await paper.tell(desk);
+  // Whether the till has what the terminal tells is asked of that one's paper.
+  expect(await answerAll({ invoices_counted: "paid" })).toEqual(["invoices_counted"]);
+});
+
 test("an invoice that is taken back for the till says nothing of how the next one is paid", async () => {
   await desk.restart();
   for (const paper of [closing("03-14", 1200), byCard]) await paper.tell(desk);

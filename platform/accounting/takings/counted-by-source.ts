@@ -19,6 +19,7 @@ import {
   isBilled,
   isOfMonth,
   isTold,
+  mayBeHeld,
   otherwisePaid,
   type Source,
   sourcesAround,
@@ -128,7 +129,8 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   if (answers.sold_at_till?.answer === "keep") return undefined;
   if (answers.invoices_counted?.answer === "apart" && (await isPaid(tx, id))) return undefined;
   const found: Counted[] = [];
-  for (const source of await sourcesAround(tx, id)) {
+  const around = await sourcesAround(tx, id);
+  for (const source of around) {
     const { which, papers } = source;
     const own = papers.filter((paper) => isOfMonth(paper, date));
     // Through whom a guest paid stands on his invoice.
@@ -136,7 +138,7 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
       !which && source.kind === "platform" ? wasPaidThere(facts, source, piece.data) : undefined;
     if (which === "none" || (!which && own.length === 0 && !isToldThere)) continue;
     if (!which && isToldThere === undefined) {
-      found.push({ is: "unknown", source });
+      if (!mayBeHeld(source, around)) found.push({ is: "unknown", source });
       continue;
     }
     const isIn = isToldThere ?? (await isCountedBy(tx, piece, source));
@@ -158,9 +160,12 @@ export async function findCounted(tx: Reader, piece: Piece): Promise<Counted | u
   return first(found);
 }
 
-const inOrder = ["counted", "awaited", "unknown deposits", "unsaid", "unknown"] as const;
+const inOrder = ["counted", "awaited", "unknown deposits", "unsaid"] as const;
+/** A till that counts all invoices leaves nothing to ask about card terminals and shops on the net. */
 const first = (found: readonly Counted[]) =>
-  inOrder.flatMap((is) => found.find((one) => one.is === is) ?? [])[0];
+  inOrder.flatMap((is) => found.find((one) => one.is === is) ?? [])[0] ??
+  found.find(({ source }) => isDesk(source.kind)) ??
+  found[0];
 
 /** A deposit's own invoice was here before: whether the till has it was asked of that one. */
 const isDepositTold = (tx: Reader, invoice: string) =>

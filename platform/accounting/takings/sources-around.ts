@@ -4,6 +4,7 @@ import { isNamedBy, saysPaidByCard } from "../records/bank-texts";
 import { addDays, type Day, endOfMonth, startOfMonth } from "../records/days";
 import {
   type DepositsCounted,
+  heldBy,
   type InvoicesCounted,
   isDesk,
   type SourceKind,
@@ -18,6 +19,8 @@ export interface Takings {
   readonly until: Day;
   readonly amount: number;
   readonly is_approved: boolean;
+  /** Nobody wanted to say whether another one has the same sales. */
+  readonly is_left: boolean;
 }
 
 /** A till, a card service or a shop on the net, as an invoice sees it. */
@@ -30,6 +33,8 @@ export interface Source {
   /** What its owner said for the day of the invoice. */
   readonly which: InvoicesCounted | null;
   readonly deposits: DepositsCounted | null;
+  /** Others of which he said whether they have the same sales. */
+  readonly compared: readonly string[];
   readonly papers: readonly Takings[];
 }
 
@@ -64,8 +69,9 @@ export const sourcesAround = (tx: Reader, invoice: string) =>
     `SELECT source.id, ${sourceColumns},
        source_says(source, 'invoices', mine.doc_date) AS which,
        source_says(source, 'deposits', mine.doc_date) AS deposits,
+       jsonb_path_query_array(source.answers, '$[*].about') AS compared,
        jsonb_agg(jsonb_build_object('id', paper.id, 'amount', paper.amount, 'date', paper.doc_date, 'since', sold_since(paper), 'until', paper.sold_until,
-         'is_approved', paper.stage = 'done', 'name', coalesce(paper.metadata->>'invoice_number', party.name))
+         'is_approved', paper.stage = 'done', 'is_left', coalesce(paper.metadata->'skipped_blockings' @> '[{"code": "sales_told_twice"}]', false), 'name', coalesce(paper.metadata->>'invoice_number', party.name))
          ORDER BY paper.sold_until, paper.id) AS papers
      FROM document mine JOIN document paper ON ${isAround("paper", "mine")} AND ${addsUp("paper")}
      JOIN sales_source source ON source.id = paper.sales_source_id
@@ -75,6 +81,17 @@ export const sourcesAround = (tx: Reader, invoice: string) =>
      -- What leaves this very invoice out counts the others.
      HAVING NOT bool_or(coalesce(paper.metadata #> '{answers,partly_told,about}' ? mine.id, false)) ORDER BY min(paper.created_at), source.id`,
     [invoice],
+  );
+
+/** Whether a till has all of it is asked first: then nobody has to tell whose invoices it counts. */
+export const mayBeHeld = (own: Source, around: readonly Source[]) =>
+  around.some(
+    (other) =>
+      heldBy[own.kind].includes(other.kind) &&
+      !own.compared.includes(other.id) &&
+      other.papers.some(({ since, until }) =>
+        own.papers.some((paper) => !paper.is_left && since <= paper.until && until >= paper.since),
+      ),
   );
 
 /** It tells of days of this month. */

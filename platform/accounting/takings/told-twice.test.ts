@@ -371,6 +371,20 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   expect(await stages()).toEqual(["reversed", "reversed"]);
 });
 
+test("answers stay in their order while a question is open, though a closing that comes makes another one likelier", async () => {
+  await desk.restart();
+  const statement = await cardReader(desk, taxed(600));
+  const choices = async () =>
+    (await desk.questionsOf(statement))
+      .filter(({ code }) => code === "sales_told_twice")
+      .flatMap(({ resolution_schema: schema }) => schema?.choices?.map(({ value }) => value));
+  await closing(desk, "03-14", 700);
+  const before = await choices();
+  expect(before).toEqual(["same", "other"]);
+  await closing(desk, "03-21", 1400);
+  expect(await choices()).toEqual(before);
+});
+
 test("statements of two services may bear one number, that of their month", async () => {
   await desk.restart();
   const bring = (description: string, net: number) =>

@@ -12,7 +12,7 @@ export interface ToldTwice {
   readonly holder: { readonly id: string; readonly kind: SourceKind };
   readonly is: "same" | "unknown";
   readonly pieces: readonly HoldingPiece[];
-  /** What the holder tells for these days comes near to what this paper does. */
+  /** The holder's papers have such sales: by how they were paid, or by their sum where no till tells that. */
   readonly isLikely: boolean;
 }
 
@@ -95,7 +95,9 @@ function asHolder(papers: readonly Beside[], sold: Cents): ToldTwice | undefined
     holder: { id: holder, kind },
     is: told === "same" ? "same" : "unknown",
     pieces: collected?.map((piece) => takenOff(piece, papers)) ?? parts,
-    isLikely: collected !== undefined || Math.abs(held - sold) <= 0.1 * sold,
+    isLikely:
+      kind === "shop" ||
+      (papers.some((paper) => paper.tells_cards) ? held > 0 : Math.abs(held - sold) <= 0.1 * sold),
   };
 }
 
@@ -103,8 +105,7 @@ function asHolder(papers: readonly Beside[], sold: Cents): ToldTwice | undefined
 function partOf(paper: Beside): HoldingPiece {
   const { id, name, is_approved, own_kind, amount, sent_back, by_card, by_others, tells_cards } =
     paper;
-  const isByCard = own_kind === "cards" || own_kind === "online";
-  const part = isByCard ? by_card : (tells_cards ? by_others : amount) + sent_back;
+  const part = own_kind === "cards" ? by_card : (tells_cards ? by_others : amount) + sent_back;
   return { id, name, is_approved, part: toCents(part) };
 }
 
