@@ -118,6 +118,22 @@ test("an invoice that is taken back for the till says nothing of how the next on
   expect(await answerAll({ sold_at_till: "keep" })).toEqual(["sold_at_till"]);
 });
 
+test("what guests paid at the desk says nothing of firms, whose invoices ask by themselves once", async () => {
+  await desk.restart();
+  const told = (numero_facture: string, nom: string) =>
+    invoice(numero_facture, 120, "Séjour", { receiver: { nom } }).tell(desk);
+  await closing("03-14", 1200).tell(desk);
+  await told("F-1", "Jean Dupont");
+  const asked = ["invoices_counted", "sold_at_till"];
+  expect(await answerAll({ invoices_counted: "paid", sold_at_till: "reject" })).toEqual(asked);
+  await told("F-2", "Lina Roux");
+  await told("F-3", "Concept Lila SARL");
+  expect(await answerAll({ sold_at_till: "keep" })).toEqual(["sold_at_till"]);
+  await told("F-4", "Concept Lila SARL");
+  expect(await answerAll({ sold_at_till: "keep" })).toEqual([]);
+  expect(await desk.books.rows("SELECT FROM document WHERE stage = 'rejected'")).toHaveLength(2);
+});
+
 test("the next month's invoices wait for the till, and count again when it was another program", async () => {
   await desk.restart();
   const bring = async (...papers: readonly Telling[]) => {

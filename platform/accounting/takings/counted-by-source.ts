@@ -10,6 +10,7 @@ import { readFacts } from "../pieces/read-facts";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, negate, toEuros } from "../records/money";
+import { isCompanyName } from "../records/names";
 import { isDesk } from "../records/sales-sources";
 import { creditedInvoice } from "./credited-sales";
 import {
@@ -53,21 +54,30 @@ async function paysByTransfer(tx: Reader, { id }: Piece): Promise<boolean> {
   return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
 }
 
+const isOfFirm = ({ facts }: Piece) => {
+  const {
+    name = "",
+    registrationNumber,
+    vatNumber,
+  } = (facts.kind === "invoice" ? facts.receiver : undefined) ?? {};
+  return Boolean(registrationNumber || vatNumber) || isCompanyName(name);
+};
+
 /**
- * What was said of the last invoice that doesn't tell how it was paid: most customers pay alike. Others were only taken
- * back for the till, by an answer of the same code.
+ * What was said of the last invoice that doesn't tell how it was paid, his own before those of others: most guests pay at
+ * the desk, or most firms do. Others were only taken back for the till, by an answer of the same code.
  */
 async function wasLastPaidThere(
   tx: Reader,
-  { id }: Piece,
+  piece: Piece,
   source: Pick<Source, "kind" | "says">,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const told = await tx.all<{ readonly id: string }>(
     `SELECT other.id FROM document mine JOIN document other ON other.id <> mine.id
        AND other.nature = mine.nature AND other.doc_date BETWEEN mine.doc_date - 400 AND mine.doc_date + 31
      WHERE mine.id = $1 AND other.metadata->'answers' ? 'sold_at_till'
-     ORDER BY other.doc_date DESC, other.id LIMIT 12`,
-    [id],
+     ORDER BY other.third_party_id IS NOT DISTINCT FROM mine.third_party_id DESC, other.doc_date DESC, other.id LIMIT 12`,
+    [piece.id],
   );
   const invoices = await loadPieces(
     tx,
@@ -75,11 +85,13 @@ async function wasLastPaidThere(
   );
   const last = told
     .flatMap((one) => invoices.find((invoice) => invoice.id === one.id) ?? [])
+    .filter((invoice) => isOfFirm(invoice) === isOfFirm(piece))
     .find(
       ({ facts, data }) =>
         facts.kind === "invoice" && wasPaidThere(facts, source, data) === undefined,
     );
-  return last?.answers.sold_at_till?.answer === "reject";
+  if (last?.answers.sold_at_till?.answer === "reject") return true;
+  return last?.thirdPartyId === piece.thirdPartyId ? false : undefined;
 }
 
 /** An earlier invoice of this customer was said to count by itself, once its money came: he doesn't buy at the till. */
@@ -105,7 +117,7 @@ export async function isCountedBy(
   const told = wasPaidThere(facts, source, data);
   if (told !== undefined) return told;
   if (await paysByTransfer(tx, piece)) return false;
-  return (await wasLastPaidThere(tx, piece, source)) || undefined;
+  return wasLastPaidThere(tx, piece, source);
 }
 
 const isPaid = (tx: Reader, invoice: string) =>
