@@ -30,6 +30,7 @@ test.each<readonly [number: string, says: string, more: object, kind: string, wo
   ["Relevé 03", "Relevé de paiements", {}, "cards", ""],
   ["Relevé 03", "SumUp, relevé de la semaine", {}, "cards", "sumup"],
   ["Export 03", "Mollie, export des paiements", {}, "online", "mollie"],
+  ["Relevé 03", "PayPlug, relevé du terminal de paiement", {}, "cards", "payplug"],
   ["Export 03", "Boutique en ligne, rapport des ventes", {}, "shop", ""],
   ["S10", "Deliveroo, relevé", {}, "platform", "deliveroo"],
   ["03/2026", "Journal des encaissements", {}, "receipts", ""],

@@ -53,8 +53,10 @@ function kindOf(facts: InvoiceFacts, text: string): SourceKind {
   // Only who counts a till knows of cash, cheques and vouchers. A reader into which they are typed is one.
   if (tellsOtherMeans(facts)) return "till";
   if (isOfPlatform(text)) return "platform";
+  // Who pays out a shop on the net may have a terminal at its desk too.
+  if (/\b(lecteur|terminal|tpe)\b/.test(text)) return "cards";
   if (/\b(en ligne|exports?|web|stripe|mollie|payplug|paypal|adyen)\b/.test(text)) return "online";
-  if (isOfService(text) || /\b(lecteur|terminal|tpe|cartes?|cb|paiements?)\b/.test(text)) {
+  if (isOfService(text) || /\b(cartes?|cb|paiements?)\b/.test(text)) {
     return "cards";
   }
   return /\b(releves?|rapports?|recap\w*)\b/.test(text) ? "platform" : "till";

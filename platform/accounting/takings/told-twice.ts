@@ -97,7 +97,9 @@ function asHolder(papers: readonly Beside[], sold: Cents): ToldTwice | undefined
     pieces: collected?.map((piece) => takenOff(piece, papers)) ?? parts,
     isLikely:
       kind === "shop" ||
-      (papers.some((paper) => paper.tells_cards) ? held > 0 : Math.abs(held - sold) <= 0.1 * sold),
+      (papers.some((paper) => paper.tells_cards)
+        ? held > 0.1 * sold
+        : Math.abs(held - sold) <= 0.1 * sold),
   };
 }
 
