@@ -4,7 +4,7 @@ import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { billedDeposits } from "../deposits/awaited";
 import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
-
+import { saysPaidByCard } from "../records/bank-texts";
 import { add, toEuros } from "../records/money";
 import { isPaidOnline } from "../records/sales-sources";
 import { allOf } from "../records/third-parties";
@@ -21,6 +21,9 @@ export interface OddVat extends Sign {
   /** Whose it is, where that leads to another piece. */
   readonly party?: string | null;
 }
+
+/** Days until a bank pays out cards, a weekend and a holiday between them. */
+const slowestCards = 7;
 
 const isTill = "bool_or(is_of_till(party.name))";
 const before = "sum(turned) FILTER (WHERE entry_date < start_date)";
@@ -302,14 +305,34 @@ async function countedInvoices(tx: Reader, periodId: string): Promise<readonly O
   return found;
 }
 
+/** Paid by card, by what it says itself, and no card's money came for it: each one alone shows that the till has it. */
+async function paidAtTill(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
+  const unpaid = await tx.all<Omit<OddVat, "sign"> & { readonly label: string | null }>(
+    `SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, invoice.label
+     FROM period JOIN document invoice ON invoice.doc_date BETWEEN start_date - 31 AND end_date - ${slowestCards}
+       AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
+     JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
+     WHERE period.id = $1 AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id)
+       AND EXISTS (SELECT FROM sales_source source WHERE kind = 'till' AND source_says(source, 'invoices', end_date) = 'none')`,
+    [periodId],
+  );
+  return unpaid.flatMap(({ label, ...one }) =>
+    saysPaidByCard(label ?? "") ? { ...one, sign: "unpaidBesideTill" } : [],
+  );
+}
+
 export async function oddVat(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
-  const found = [...(await countedInvoices(tx, periodId))];
+  const found = [...(await countedInvoices(tx, periodId)), ...(await paidAtTill(tx, periodId))];
   for (const [sign, sql] of Object.entries(signs)) {
     const rows = await tx.all<Omit<OddVat, "sign">>(
       `SELECT * FROM (${sql}) AS odd WHERE abs(amount) >= 1`,
       [periodId],
     );
-    found.push(...rows.map((row) => ({ ...row, sign: sign as OddVat["sign"] })));
+    const isTold = ({ doc_id }: (typeof rows)[0]) =>
+      found.some((one) => one.sign === sign && one.doc_id === doc_id);
+    found.push(
+      ...rows.flatMap((row) => (isTold(row) ? [] : { ...row, sign: sign as OddVat["sign"] })),
+    );
   }
   return found;
 }

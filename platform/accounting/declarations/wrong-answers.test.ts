@@ -103,6 +103,13 @@ test.each<
   [
     "unpaidBesideTill",
     "none",
+    "paid",
+    [till(), invoice("03-20", { description: "Bouquets, payée par carte le 20/03" })],
+    [["03-30", "REMISE CB DU 28/03", 3000]],
+  ],
+  [
+    "unpaidBesideTill",
+    "none",
     "all",
     [till(), ...["03-05", "03-12", "03-19", "03-26"].map((day) => invoice(day))],
     [["03-30", "REMISE CB DU 28/03", 3000]],
