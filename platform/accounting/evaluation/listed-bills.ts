@@ -67,10 +67,10 @@ const listedBills = `(
 
 /** In SQL: the bills that it was asked about. Another one of these days may have come since, which it doesn't list. */
 const askedBills = `(
-  SELECT array_agg(other.id ORDER BY other.id) AS bills FROM document other
-  WHERE other.third_party_id = document.third_party_id AND counts(other)
-    AND coalesce(document.metadata #> '{answers,bills_listed,about}', jsonb_path_query_first(
-      document.blocking_reasons, '$[*] ? (@.code == "bills_listed").about')) ? other.id
+  SELECT array_agg(other.id ORDER BY other.id) AS bills
+  FROM jsonb_array_elements_text(coalesce(document.metadata #> '{answers,bills_listed,about}', jsonb_path_query_first(
+    document.blocking_reasons, '$[*] ? (@.code == "bills_listed").about'))) AS asked (id)
+  JOIN document other ON other.id = asked.id AND other.third_party_id = document.third_party_id AND counts(other)
   HAVING ${addsUp(`sum(${priceOf("other")})`, "count(*)")})`;
 
 /**

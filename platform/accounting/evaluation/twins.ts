@@ -214,7 +214,10 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
         : "date_trunc('month', other.doc_date) = date_trunc('month', $6::date)";
       const [price, ...told] = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
       const twins = await find(
-        `${hasSameAmount("other", "mine")} AND (
+        // For the indexes, which the server leaves aside among so many other conditions: the next one says it too.
+        `(other.amount = (SELECT amount FROM document WHERE id = $1)
+           OR other.original_amount = (SELECT original_amount FROM document WHERE id = $1))
+         AND ${hasSameAmount("other", "mine")} AND (
            other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
              OR other.doc_date = $6 AND (
                ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})

@@ -28,9 +28,11 @@ export const unexplainedCash = `
   JOIN source_file file ON file.id = source_file_id
     AND extract_json->>'settlement_channel' IS DISTINCT FROM 'bank'
   CROSS JOIN LATERAL (SELECT left_to_pay FROM v_open_doc_balance WHERE id = sold OFFSET 0) AS balance
+  CROSS JOIN LATERAL (
+    SELECT coalesce(sum(told::numeric), 0) AS beside FROM jsonb_each_text(closing_means(sale) - 'payouts') AS by(means, told)
+    WHERE sale.id = sold OFFSET 0) AS told
   -- Cards and vouchers reach the bank by themselves, and so does what a platform took that bills its part on the same page.
-  WHERE left_to_pay > 0 AND sale.amount > (
-      SELECT coalesce(sum(told::numeric), 0) FROM jsonb_each_text(closing_means(sale) - 'payouts') AS by(means, told))
+  WHERE left_to_pay > 0 AND sale.amount > beside
     AND NOT EXISTS (
       SELECT FROM source_file page JOIN document bill ON bill.source_file_id = page.id AND bills_fees(bill)
       WHERE page.parent_id = file.parent_id)

@@ -238,7 +238,11 @@ export async function paymentsBesidePieces(
        WHERE document_id = $1 AND doc_id IS NULL AND told_as <> $3)
      SELECT told.id, group_id, told.label, payee, day, size, code, "toldAs", piece.id AS piece_id, party.name AS party,
        piece_name(piece) AS piece
-     FROM told JOIN document piece ON piece.nature IN (${payable}) AND payment_sign(piece) = way AND CASE
+     FROM told JOIN document piece ON piece.id = ANY (ARRAY(
+         -- By their amounts: a statement would be compared with all pieces of the books.
+         SELECT near.id FROM ${partsOf} JOIN document near
+         ON near.amount BETWEEN (size - 0.01 * parts) * parts AND (size + 0.01 * parts) * parts))
+       AND piece.nature IN (${payable}) AND payment_sign(piece) = way AND CASE
          WHEN code = ANY ($2) THEN piece.amount = size
          ELSE piece.amount = size AND code = ANY ($4)
            OR (piece.nature IN ('AVIS_FISCAL', 'BULLETIN_PAIE')

@@ -187,10 +187,10 @@ export async function tellPenalties(
 export const penaltyTies: TiesOf = (changed) => [
   [
     [
-      ...changed
-        .where(({ table }) => table === "fiscal_declaration" || table === "fiscal_input")
-        .values("form_code")
-        .filter((form) => form === "3514" || form === "CA12" || form === "CA3"),
+      ...[
+        ...changed.telling("fiscal_declaration", "payable", "submitted_at").values("form_code"),
+        ...changed.in("fiscal_input").values("form_code"),
+      ].filter((form) => form === "3514" || form === "CA12" || form === "CA3"),
       ...changed.telling("fiscal_obligation", "period_id").ids,
       ...changed.telling("period", "stage", "start_date", "end_date").ids,
     ],

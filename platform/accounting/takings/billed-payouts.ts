@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import type { TiesOf } from "../core/ties";
+import { endsOrReturns, type TiesOf } from "../core/ties";
 import { answeredAbout } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
 import { runsFor } from "../proposals/card-orders";
@@ -167,14 +167,19 @@ export async function isStillCounted(tx: Reader, about: readonly string[]): Prom
 /** Closings and bills of fees may come after the invoice, and somebody may tell who the payer is. */
 export const billedPayoutTies: TiesOf = (changed) => [
   [
-    [...changed.in("document").ids, ...changed.in("reconciliation_item").values("doc_id")],
+    [
+      ...changed.telling("document", "amount", "doc_date", "nature", "third_party_id").ids,
+      ...changed.in("document").where(endsOrReturns).ids,
+      ...changed.telling("source_file", "extract_json").ids,
+      ...changed.in("reconciliation_item").values("doc_id"),
+    ],
     `SELECT invoice.id FROM document told JOIN third_party party ON party.id = told.third_party_id
      JOIN document invoice ON invoice.nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND counts(invoice)
        AND invoice.doc_date BETWEEN told.doc_date - 45 AND told.doc_date + 45
      JOIN reconciliation_item item ON doc_id = invoice.id
      JOIN reconciliation_group recon ON recon.id = group_id
      JOIN bank_transaction txn ON txn.id = txn_id AND value_date <= invoice.doc_date
-     WHERE told.id = ANY ($) AND (told.nature = 'FACTURE_CLIENT' OR bills_fees(told))`,
+     WHERE (told.id = ANY ($) OR told.source_file_id = ANY ($)) AND (told.nature = 'FACTURE_CLIENT' OR bills_fees(told))`,
   ],
   // Who a payer is, his last money tells as well.
   [

@@ -282,7 +282,9 @@ const askOrder = (invoice: string) =>
 export async function isFirstToAsk(tx: Reader, invoice: string, { id }: Source) {
   const first = await tx.first<{ readonly id: string }>(
     `WITH month AS MATERIALIZED (
-       SELECT DISTINCT generate_series(date_trunc('month', sold_since(paper)), paper.sold_until, interval '1 month') AS start
+       -- What goes on from the paper before may tell of the month before on its first days alone.
+       SELECT DISTINCT generate_series(date_trunc('month', CASE WHEN sold_from IS NULL AND extract(day FROM sold_until) > 3
+         THEN sold_until ELSE sold_since(paper) END), sold_until, interval '1 month') AS start
        FROM document paper WHERE paper.sales_source_id = $1 AND ${addsUp("paper")}),
      left_out AS MATERIALIZED (
        SELECT jsonb_array_elements_text(metadata #> '{answers,partly_told,about}') AS id FROM document

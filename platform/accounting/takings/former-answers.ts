@@ -46,6 +46,8 @@ export async function nameFormerSources(tx: Transaction): Promise<void> {
       papers.map(({ id }) => id),
     ),
   );
+  // The server knows of none with a source, and would read all of them for each piece.
+  await tx.run("ANALYZE document");
   const answers = await tx.all<
     SourceAnswer & { readonly id: string; readonly since: string | null }
   >(formerAnswers);

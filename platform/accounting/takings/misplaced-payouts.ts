@@ -34,12 +34,15 @@ export async function findMisplacedPayouts(
       readonly other_says: string;
     }
   >(
-    `SELECT txn.id, txn.label, value_date AS date, txn.document_id AS statement, item.id AS item, item.amount,
+    // Most pieces are no closing, and spare the look at all payments.
+    `WITH closing AS MATERIALIZED (
+       SELECT document.id, doc_date, closing_says(document) AS says
+       FROM document JOIN third_party own ON own.id = third_party_id AND is_of_till(own.name)
+       WHERE document.id = $1 AND nature = 'FACTURE_CLIENT')
+     SELECT txn.id, txn.label, value_date AS date, txn.document_id AS statement, item.id AS item, item.amount,
        other.id AS closing, coalesce(other.metadata->>'invoice_number', party.name) AS "toldAs",
-       closing_says(closing) AS says, closing_says(other) AS other_says
-     FROM document closing JOIN third_party own ON own.id = closing.third_party_id AND is_of_till(own.name)
-     JOIN bank_transaction txn ON txn.amount > 0
-       AND ${isPaidOut("closing")}
+       says, closing_says(other) AS other_says
+     FROM closing JOIN bank_transaction txn ON txn.amount > 0 AND ${isPaidOut("closing")}
      JOIN reconciliation_group recon ON txn_id = txn.id
      JOIN reconciliation_item item ON group_id = recon.id AND item.role = 'PAYMENT'
      JOIN document other ON other.id = doc_id AND other.id <> closing.id AND other.id <> ALL ($2)
@@ -48,7 +51,6 @@ export async function findMisplacedPayouts(
        AND (other.doc_date >= date_trunc('month', closing.doc_date)
          OR value_date >= date_trunc('month', closing.doc_date)::date + 5)
      JOIN third_party party ON party.id = other.third_party_id AND is_of_till(party.name)
-     WHERE closing.id = $1 AND closing.nature = 'FACTURE_CLIENT'
      ORDER BY value_date, txn.id`,
     [id, toldApart(piece, "payment_counted")],
   );
