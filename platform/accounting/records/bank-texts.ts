@@ -34,7 +34,7 @@ const wordsOfMoney = wordsFrom(
   `titre titres vente ventes recette recettes releve releves recap recapitulatif journal rapport cloture etat total mensuel
   mensuelle mois semaine jour journee client clients clientele passage payout payouts paiement paiements payments virement
   virements vir versement versements tiers payant encaissement encaissements remise remises cb carte cartes especes cheque cheques chq
-  fa fac fact facture factures cde cdes commande commandes
+  fa fac fact facture factures devis cde cdes commande commandes
   bancaire bancaires paye payee payes payees regle reglee regles reglees verse versee verses versees sepa solde frais
   commission commissions recu emis inst instantane europeen logitel pour votre faveur prlv prelevement tip retrait livret visa mastercard pret echeance
   beneficiaire beneficiaires ben emetteur ech mdt lib motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier

@@ -11,7 +11,7 @@ CREATE FUNCTION payer_words(label text) RETURNS text LANGUAGE sql IMMUTABLE AS $
       -- Behind "MOTIF" stands the purpose, among words of each single payment.
       '\S*\d\S*|\m(motif|lib|rnf)\M[ :/]*((?!(loyers?|salaires?|apport|capital|frais|remb\w*|tva|cfe)\M)[[:alpha:]]+([^[:alpha:]/]+|$))*', ' ', 'g'),
       '\m(vir|virements?|sepa|re[cç]u|[eé]mis|inst|instantan[eé]|en votre faveur|prlv|pr[eé]l[eè]vements?|tip|ch[eè]ques?|chqs?|n|de|du)\M', ' ', 'g'),
-      '\m(compens[eé]|impay[eé]|verst|versements?|encaissements?|paiements?|b[eé]n[eé]ficiaires?|clients?|factures?( cartes?)?|fact|acompte|solde|ref)\M', ' ', 'g'),
+      '\m(compens[eé]|impay[eé]|verst|versements?|encaissements?|paiements?|b[eé]n[eé]ficiaires?|clients?|factures?( cartes?)?|fact|acompte|devis|solde|ref)\M', ' ', 'g'),
       '\m(janv(ier)?|f[eé]v(r(ier)?)?|mars|avr(il)?|mai|juin|juil(let)?|ao[uû]t|sept(embre)?|oct(obre)?|nov(embre)?|d[eé]c(embre)?)\M', ' ', 'g'),
     '[^[:alpha:]]+', ' ', 'g')), '')
 $$;
