@@ -182,7 +182,8 @@ test("the year’s end names later bills for it, and no longer awaits income of 
     const { quick_actions, soon, later, blocked } = (presentation as WorkflowPresentation)
       .action_plan;
     const all = [...quick_actions, ...soon, ...later, ...blocked];
-    return (family: string) => all.find((one) => one.family.endsWith(family));
+    return (name: string) =>
+      all.find(({ family, subject_key }) => family.endsWith(name) || subject_key.endsWith(name));
   };
   const giveUp = async (libelle: string) => {
     const type_od = "creance_perdue";
@@ -211,6 +212,21 @@ test("the year’s end names later bills for it, and no longer awaits income of 
     { compte: "611", debit: 200 },
     { compte: "408", credit: 200 },
   ]);
+
+  // It came once the tax was in the books.
+  await done("od_manual_action", "CREATE", {
+    type_od: "autre",
+    date_piece: `${year}-12-31`,
+    libelle: "Impôt",
+    justification: "Calculé par le cabinet",
+    lignes: [
+      { compte: "695", debit: 100 },
+      { compte: "444", credit: 100 },
+    ],
+  });
+  const since = (await actions())("billed_since");
+  expect(since?.summary).toMatch(/200,00.€ \(Net Services/);
+  expect(since?.entry_choices).toEqual([entry]);
   await done("od_manual_action", "CREATE", entry ?? {});
-  expect((await actions())("compute_tax")?.impact).not.toContain("Net Services");
+  expect((await actions())("billed_since")).toBeUndefined();
 });

@@ -72,7 +72,7 @@ function refuseTurned(kind: string, lines: readonly WrittenLine[]): void {
   if (!accrual || debited === 0 || debited > 0 === accrual.isDebited) return;
   const right = accrual.isDebited ? "débit" : "crédit";
   throw new Refusal(
-    `Débit et crédit sont inversés\u00a0: mettez le compte ${moved[0]?.compte} au ${right}, et l’autre en face.`,
+    `Débit et crédit sont inversés\u00a0: mettez le compte ${moved[0]?.compte} au ${right}, et l’autre en face. Pour reprendre une régularisation, choisissez le type «\u00a0Autre\u00a0».`,
     { validation_errors: [{ loc: ["lignes"], msg: "Débit et crédit inversés" }] },
   );
 }

@@ -63,6 +63,7 @@ export function closingActions({ period }: PeriodWork, facts: WorkFacts): Draft[
     ...accountsToCheck(year),
     ...paidAfterAll(year),
     ...reversals(year),
+    ...billedSince(year),
     ...corporateTax(year),
   ];
   return [...equityActions(year), ...operations, ...closing(year, operations)].map((draft) => ({
@@ -315,16 +316,41 @@ function untoldDividends(
   };
 }
 
-function corporateTax(year: Year): Operation[] {
-  const { exercise, ended, facts } = year;
+function bookedTax(year: Year) {
+  const { exercise, facts } = year;
   const booked = sum(year, /^69[59]/);
-  const profit = subtract(booked, sum(year, /^[67]/));
-  if (!ended || !companyIn(exercise, facts)?.regime?.corporate_tax) return [];
   const { taxed, tax } =
     facts.manualEntries.findLast(
       ({ kind, date }) => kind === "impot_societes" && date === exercise.end_date,
     ) ?? {};
-  const told = booked !== 0 || taxed != null;
+  return { booked, taxed, tax, told: booked !== 0 || taxed != null };
+}
+
+/** January's bills for December: the tax names those that are there before it. No return waits for the others. */
+function billedSince(year: Year): Operation[] {
+  const { exercise, facts, balances } = year;
+  const { parts, text } = billedLate(exercise, facts);
+  if (parts.length === 0 || !bookedTax(year).told) return [];
+  return [
+    {
+      family: "closing.review_checks",
+      subject: "closing.review_checks:billed_since",
+      title: "Ajouter ce qui est facturé depuis",
+      summary: text.trim(),
+      impact: "Le résultat de l’exercice et son impôt en dépendent.",
+      dueDate: exercise.due_date,
+      entryChoices: entriesToComplete(exercise.end_date, balances, parts).filter(({ lignes }) =>
+        lignes?.every(({ debit, credit }) => debit ?? credit),
+      ),
+    },
+  ];
+}
+
+function corporateTax(year: Year): Operation[] {
+  const { exercise, ended, facts } = year;
+  const { booked, taxed, tax, told } = bookedTax(year);
+  const profit = subtract(booked, sum(year, /^[67]/));
+  if (!ended || !companyIn(exercise, facts)?.regime?.corporate_tax) return [];
   const changed = taxed != null && Math.abs(subtract(profit, toCents(taxed))) >= LEAST_TAXED;
   const owed = facts.taxOwed.find(({ exercise_id }) => exercise_id === exercise.id)?.amount;
   // Answers and settings change the tax, and not the profit; a euro may come from rounding. Who booked another one by
