@@ -385,7 +385,10 @@ const cases: readonly Case[] = [
   },
   {
     call: "od_manual_action UPDATE",
-    make: async () => String((await desk.done("od_manual_action", "CREATE", lost())).id),
+    make: async () => {
+      const entry = { ...lost(), libelle: next("Perdue") };
+      return String((await desk.done("od_manual_action", "CREATE", entry)).id);
+    },
     least: (id) => ({
       ...lost(),
       id,
