@@ -152,6 +152,8 @@ export async function untaxedSaleQuestions(
     (await countsInvoices()) &&
       "Les factures qui y sont comprises gardent leur TVA\u00a0: dites celle du reste.",
     isOwn && "Pour y ajouter la TVA, modifiez la facture.",
+    isOfTill(facts.receiver?.name) &&
+      "À plusieurs taux, donnez plutôt le montant de chacun sous «\u00a0Montants\u00a0».",
     // The first day proposes monthly returns, and some leave it so. Who treats patients and sells creams owes VAT on these.
     !today.changedVat &&
       !company.sellsExempt &&
