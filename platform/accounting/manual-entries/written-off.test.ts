@@ -8,10 +8,10 @@ beforeAll(async () => {
 });
 afterAll(() => desk.books.close());
 
-const sale = (numero_facture: string, ht: number, accounting_category: string) =>
-  desk.bring("FACTURE_CLIENT", {
+const sale = (numero_facture: string, ht: number, accounting_category: string, own = desk) =>
+  own.bring("FACTURE_CLIENT", {
     numero_facture,
-    date_facture: `${desk.year}-04-02`,
+    date_facture: `${own.year}-04-02`,
     accounting_category,
     montants: {
       ttc: ht * 1.2,
@@ -211,14 +211,7 @@ test("a debt of the opening balances can be given up, whoever else owed money th
 test("who chooses the invoice that is lost gets its entry, and the plan leads there once it is long overdue", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
-  const id = await own.bring("FACTURE_CLIENT", {
-    numero_facture: "V-9",
-    date_facture: `${own.year}-04-02`,
-    accounting_category: "vente_marchandises",
-    montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
-    sender: { nom: "Atelier Lumen" },
-    receiver: { nom: "Garage Petit" },
-  });
+  const id = await sale("V-9", 500, "vente_marchandises", own);
   await own.approve(id);
   const unread = {
     type_od: "creance_perdue",
@@ -254,14 +247,7 @@ test("who chooses the invoice that is lost gets its entry, and the plan leads th
 test("VAT of goods that were lost in a month whose return is filed comes back with the next one", async () => {
   const own = await openBookkeeping();
   onTestFinished(() => own.books.close());
-  const id = await own.bring("FACTURE_CLIENT", {
-    numero_facture: "V-9",
-    date_facture: `${own.year}-04-02`,
-    accounting_category: "vente_marchandises",
-    montants: { ttc: 600, has_taxes: true, detail_ht: [{ montant_ht: 500, taux_tva: "20.00" }] },
-    sender: { nom: "Atelier Lumen" },
-    receiver: { nom: "Garage Petit" },
-  });
+  const id = await sale("V-9", 500, "vente_marchandises", own);
   await own.approve(id);
   const periods = await own.books.rows<{ id: string }>(
     `SELECT id FROM period WHERE type = 'TVA' AND end_date IN ('${own.year}-12-31', '${Number(own.year) + 1}-01-31')
