@@ -107,14 +107,22 @@ class Keeper {
     }
   }
 
-  /** A later paper may bring one into question that is there already. */
+  /** A later paper may bring one into question that is there already, and who has two tills is asked about each. */
   private async answerSince(): Promise<void> {
-    const open = await this.books.rows<{ id: string; asked: readonly Blocking[] }>(
-      `SELECT id, blocking_reasons AS asked FROM document
-       WHERE jsonb_path_query_array(blocking_reasons, '$[*].resolution_schema.choices[*].value') ?| $1 ORDER BY created_at, id`,
-      [apart.slice(0, 4)],
-    );
-    for (const { id, asked } of open) await this.answer(id, asked);
+    const answered = new Set<string>();
+    for (;;) {
+      const open = await this.books.rows<{ id: string; asked: readonly Blocking[] }>(
+        `SELECT id, blocking_reasons AS asked FROM document
+         WHERE jsonb_path_query_array(blocking_reasons, '$[*].resolution_schema.choices[*].value') ?| $1 ORDER BY created_at, id`,
+        [apart.slice(0, 4)],
+      );
+      const textOf = ({ id, asked }: (typeof open)[number]) =>
+        [id, ...asked.map(({ description }) => description)].join(" ");
+      const next = open.find((one) => !answered.has(textOf(one)));
+      if (!next) return;
+      answered.add(textOf(next));
+      await this.answer(next.id, next.asked);
+    }
   }
 
   private async bringStatement(month: Day, on: keyof typeof accounts): Promise<void> {

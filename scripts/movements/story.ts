@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { saysDay } from "../../platform/accounting/proposals/closings";
 import { addMonths, endOfMonth } from "../../platform/accounting/records/days";
 import { groupBy } from "../../platform/accounting/records/group";
 import { allOf } from "../../platform/accounting/records/third-parties";
@@ -115,7 +116,9 @@ function inOrder(movements: readonly Movement[]): readonly Movement[] {
       ({ paper, amount }) =>
         paper.data.montants &&
         amount === totalOf(paper) &&
-        !label.includes(String(paper.data.numero_facture)),
+        !label.includes(String(paper.data.numero_facture)) &&
+        // A terminal's day is that of its invoice.
+        !saysDay(label, paper.day),
     ),
   );
   const paid = new Map<Part, Paper>();

@@ -183,6 +183,24 @@ test("a card service that is billed for its fees pays out whole invoices, also t
 });
 
 test.each([
+  ["waits for a transfer since weeks", "2026-02-10", "likely"],
+  ["may come with his next payout", "2026-03-02", "doubtful"],
+])(
+  "the first of two orders at one price is paid out before the second, where an older one %s",
+  (_, date, state) => {
+    const pieces = [
+      order("old", date, 52),
+      order("own", "2026-03-04", 60),
+      order("next", "2026-03-08", 60),
+    ];
+    const payer: Payer = { ...unknownPayer, told: "other" };
+    const paid = { ...movement, amount: 60, label: "VIR PAYPLUG" };
+    const [first] = suggestionsFor({ pieces, payer }, paid);
+    expect([first?.lines[0]?.choice, first?.state]).toEqual(["own", state]);
+  },
+);
+
+test.each([
   [88.49, 0.0168, "likely"],
   [87.73, 0.035, "doubtful"],
 ])("%d € leave out an older subscription only for the usual fee: %d", (amount, kept, expected) => {

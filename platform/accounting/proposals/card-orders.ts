@@ -7,6 +7,7 @@ import { isHeldBack } from "./factored";
 import { isBilled, type PayablePiece } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
+import { mayBeOwedBefore } from "./owed-before";
 import {
   billedFee,
   feeLine,
@@ -61,7 +62,8 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
   );
   const sold = add(toCents(amount), total(credits.map((one) => one.open)));
   /** "REMISE CB DU 04/09" pays none of the next day. */
-  const until = (date && isOfTerminal(label) && dayIn(label, date)) || date;
+  const day = date && isOfTerminal(label) ? dayIn(label, date) : undefined;
+  const until = day ?? date;
   const waiting = sales
     // One that is larger waits for somebody else's payment, and the next ones were paid before.
     .filter((one) => toCents(one.open) * (1 - most) - OF_EACH <= sold)
@@ -78,8 +80,13 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
     ({ apart }) =>
       typeof delay === "number" && apart >= delay && apart <= (slowest ?? Number.POSITIVE_INFINITY),
   );
-  const isUsual = runsFor(toCents(amount), ofUsualDays, most).length > 0;
-  const orders = isUsual ? ofUsualDays : invoices;
+  const ofDay = invoices.filter((one) => one.date === day);
+  // Who paid a part at the desk pays the rest there.
+  const unpaid = isOfTerminal(label) ? [] : invoices.filter(({ paid }) => paid === 0);
+  const orders =
+    [ofDay, ofUsualDays, unpaid].find((some) => runsFor(toCents(amount), some, most).length > 0) ??
+    invoices;
+  const isUsual = orders === ofUsualDays;
   const runsLess = (returned: readonly LikelyPiece[]) => {
     const back = total(returned.map((one) => one.open));
     return runsFor(add(toCents(amount), back), orders, most).map((run) => ({
@@ -103,15 +110,20 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
     : [...credits.map((one) => [one]), ...(credits.length > 1 ? [credits] : [])].flatMap(runsLess);
   const [run, another] = [...less.filter(isFromOldest), ...whole];
   const isOldest = run !== undefined && isFromOldest(run);
+  const isLate = ({ apart }: LikelyPiece) => apart > (slowest ?? SLOWEST);
+  const [next] = run?.orders ?? [];
+  /** Those before it wait for somebody else's money. */
+  const isNext = next !== undefined && orders.slice(0, orders.indexOf(next)).every(isLate);
   /** Any other one of his usual days is as likely, and one that is older may rather wait for a transfer. */
-  const isUnsure = isUsual || (run?.orders[0]?.apart ?? 0) > (slowest ?? SLOWEST);
+  const isUnsure = isUsual || (next !== undefined && isLate(next));
   if (!run || (!isKnown && (!isOldest || run.orders.length === 1))) return [];
   const fee = toEuros(run.fee);
   const billed = billedFee(run.fee, open);
   /** Nearly the price of one that waits for a transfer: nobody has said yet that he keeps a fee. */
   const isFirstFee = fee > 0 && billed.length === 0 && payer.kept === null;
   const isFirst = isFirstFee && payer.told === null;
-  const isByChance = isChance(run, isOldest, likely);
+  const isOfOtherDay = day !== undefined && run.orders.some((one) => one.date !== day);
+  const isByChance = isChance(run, isOldest, likely) || (isOfOtherDay && mayBeOwedBefore(likely));
   const numbers = run.orders.map(({ number, party }) => number ?? party).join(", ");
   const days = [run.orders[0], run.orders.at(-1)].flatMap((one) => one?.date ?? []);
   return [
@@ -134,7 +146,7 @@ function ordersAmong(sales: readonly LikelyPiece[], likely: Likely): readonly Pr
         !isKnown ||
           isByChance ||
           (isFirstFee && !isFirst) ||
-          (another !== undefined && (!isOldest || isUnsure)),
+          (another !== undefined && (!isNext || isUnsure)),
       ),
       isFirst,
     },

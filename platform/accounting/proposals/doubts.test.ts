@@ -13,7 +13,8 @@ test("who is paid more than his bill may have been paid ahead for another one", 
     isDoubtful(112),
     isDoubtful(150, "VIR SCI DES QUAIS"),
     isDoubtful(112, "VIR SCI DES QUAIS LQ-2041"),
-  ]).toEqual([[true], [false], [false]]);
+    isDoubtful(112, "VIR SCI DES QUAIS LQ-2041 ET LQ-2042"),
+  ]).toEqual([[true], [false], [false], [true]]);
 });
 
 test.each<[string, boolean, Partial<PayablePiece>, string?]>([

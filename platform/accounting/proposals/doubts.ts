@@ -1,4 +1,10 @@
-import { isOfTreasury, isRemittance, saysAdvance, saysCheques } from "../records/bank-texts";
+import {
+  isOfTreasury,
+  isRemittance,
+  saysAdvance,
+  saysCheques,
+  tellsAnotherToo,
+} from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { saysClaim, saysNoticed, saysPartnersAccount } from "./category-words";
 import { isAfterFormer, isFormerDebtor, isNamedDebtor } from "./former-books";
@@ -42,8 +48,11 @@ export function stateFor(
   const isNextMonths = piece.nature === "FACTURE_FOURNISSEUR" && piece.apart > HALF_A_MONTH;
   const isLater =
     !piece.isWritten && (!piece.isExact || isNextMonths || saysAdvance(movement.label));
-  /** Who tells several numbers pays some of each. */
-  const isToldAlone = piece.isNumbered && !payable.some((one) => one !== piece && one.isNumbered);
+  /** Who tells several numbers pays some of each, though one may wait for an answer. */
+  const isToldAlone =
+    piece.isNumbered &&
+    !payable.some((one) => one !== piece && one.isNumbered) &&
+    !tellsAnotherToo(movement.label, piece.number);
   /** More than a bill, or one that came later, was paid for another one, or for one that is missing. */
   const isForAnother =
     piece.isAlong &&

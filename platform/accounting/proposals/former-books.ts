@@ -13,6 +13,7 @@ import { inEuros, inFewWords, joined } from "../records/texts";
 import { distance, isFormerDebt, isOfAll, type PayablePiece, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
+import { FIRST_WEEKS } from "./owed-before";
 import type { PaidOut } from "./paid-out";
 import { type Proposal, pieceLine, wholeLine } from "./proposal";
 import { isPartTaken } from "./unlikely-pieces";
@@ -20,8 +21,6 @@ import { isPartTaken } from "./unlikely-pieces";
 /** Takings on their way (511), then what customers and suppliers owed in one sum: as the former books told it. */
 const rests = ["valeurs_encaissement", "avant_reprise"];
 
-/** In days: marketplaces pay in the next month, and suppliers are paid after 30 days and their month's end. */
-const LONGEST = 61;
 /** In days: only a bank's own terminal pays out sooner. */
 const SOONEST = 3;
 /** In days: a week that began before, and what its payout takes. */
@@ -108,7 +107,7 @@ function firstWeeks(likely: Likely): FirstWeeks | undefined {
   const { movement, moved, payable, begun } = likely;
   const { amount, label, operation_date: date } = movement;
   const days = begun && date ? daysBetween(begun, date) : -1;
-  const longest = amount < 0 && isByCard(label) ? SOONEST : LONGEST;
+  const longest = amount < 0 && isByCard(label) ? SOONEST : FIRST_WEEKS;
   const isNamed = payable.some(
     (piece) => isFormerDebt(piece) && !isOfAll(piece) && (piece.isNamed || piece.isExact),
   );
@@ -168,7 +167,7 @@ export const isNamedDebtor = ({ payable }: Likely) =>
 /** Or they hold what all owe in one sum, of which money comes in the first weeks. */
 export const isFormerDebtor = (likely: Likely) =>
   isNamedDebtor(likely) ||
-  (distance(likely.begun, likely.movement.operation_date) <= LONGEST &&
+  (distance(likely.begun, likely.movement.operation_date) <= FIRST_WEEKS &&
     likely.payable.some(
       (piece) => isFormerDebt(piece) && isOfTill(piece.party) && piece.open >= likely.moved,
     ));

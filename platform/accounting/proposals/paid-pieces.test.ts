@@ -24,6 +24,8 @@ test("a cheque that bounced, or a card that was contested, is looked for among w
   expect(found("CONTESTATION CARTE 4412")).toEqual(["Yves Tanguy"]);
   expect(found("CHEQUE IMPAYE 7781204")).toEqual(["Yves Tanguy"]);
   expect(found("CB PAPETERIE")).toEqual([]);
+  // A shop of the same name.
+  expect(found("CB OPTIQUE TANGUY")).toEqual([]);
 });
 
 test("who sold something before may buy something now", () => {

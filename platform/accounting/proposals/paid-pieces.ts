@@ -1,7 +1,8 @@
+import { isByCard } from "../records/bank-texts";
 import type { Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
-import { saysBounced, saysGivenBack } from "./says-given-back";
+import { isTakenByTerminal, saysBounced, saysGivenBack } from "./says-given-back";
 
 /** A payment that the bank took back, without a word on whose it was. */
 const saysTakenBack = (text: string) => saysBounced(text) || saysGivenBack(text);
@@ -25,8 +26,10 @@ export function paidPieces(likely: Likely) {
     piece.paid === moved &&
     (isTaken || piece.category === "loyer") &&
     piece.apart > SOON;
+  /** "CB QUINCAILLERIE MOREL": what is bought gives no customer his money back. */
+  const isBought = movement.amount < 0 && isByCard(movement.label) && !isTakenByTerminal(movement);
   const settled = pieces
-    .filter((piece) => piece.open === 0 && piece.isNamed)
+    .filter((piece) => piece.open === 0 && piece.isNamed && (piece.isAlong || !isBought))
     .filter((piece) => !piece.isAlong || !(isSeries(piece) || isNext(piece)))
     // While an invoice of 100 is open, 100 are hardly for last month's, nor for one of 250 that is paid already.
     .filter((piece) => !isExpected || (piece.paid === moved && !piece.isAlong));

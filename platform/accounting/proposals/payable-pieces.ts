@@ -63,12 +63,17 @@ const stillOwed = <Piece extends PayablePiece>(piece: Piece, { insured }: PaidPi
 });
 
 function mayBeFor(piece: PaidPiece, movement: Asked): boolean {
-  const { id, amount } = movement;
-  if (id in piece.movements || isInsteadOfInsurer(piece, movement)) return true;
+  if (movement.id in piece.movements || isInsteadOfInsurer(piece, movement)) return true;
   if (isPaidAhead(piece, movement)) return true;
   // Of former debts only those that it pays already.
-  if (isFormerDebt(piece)) return false;
-  const { paid, sign, is_given_up } = piece;
+  return !isFormerDebt(piece) && mayBeAgain(piece, movement);
+}
+
+/** What is paid already is paid once more by the same sum alone, or comes back. */
+export function mayBeAgain(
+  { paid, sign, is_given_up }: PayablePiece,
+  { amount }: Pick<Movement, "amount">,
+): boolean {
   const moved = Math.abs(amount);
   const isBack = sign * amount < 0;
   return paid === moved || (isBack && paid > moved) || (is_given_up === true && sign * amount > 0);

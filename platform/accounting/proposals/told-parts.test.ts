@@ -33,3 +33,30 @@ test.each([
   const lines = found?.lines.map((line) => `${line.choice} ${line.amount}`).join(", ");
   expect(`${lines}${found?.state === "doubtful" ? " ?" : ""}`).toBe(told);
 });
+
+test.each([
+  ["nothing else", "REMISE CB DU 07/02", [], "likely"],
+  [
+    "a first part of that day",
+    "REMISE CB DU 07/02",
+    [billed("Inès", "2026-02-07", 0, 1090, "Forfait payable en 3 fois")],
+    "doubtful",
+  ],
+  [
+    "what another pupil owed when the books began",
+    "REMISE CHEQUES 0088",
+    [billed("Paul repris", "2025-12-20", 0, 610, "")],
+    "doubtful",
+  ],
+])("a part that came some days late may be %s", (_, label, others, state) => {
+  const told = billed(
+    "Zoé",
+    "2026-01-05",
+    300,
+    620,
+    "300 € le 05/01, 310 € le 05/02, 310 € le 05/03",
+  );
+  const paid = { ...movement, operation_date: "2026-02-09", label, amount: 310 };
+  const [found] = suggestionsFor({ begun: "2026-01-01", pieces: [told, ...others] }, paid);
+  expect([found?.lines[0]?.choice, found?.state]).toEqual(["Zoé", state]);
+});

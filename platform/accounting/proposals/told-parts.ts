@@ -6,6 +6,7 @@ import { dayIn } from "../records/till-reports";
 import { isBilled, pieceName } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
+import { mayBeOwedBefore } from "./owed-before";
 import { type Proposal, stateBy } from "./proposal";
 import { summingUpTo } from "./summing-up";
 
@@ -54,6 +55,11 @@ export function proposeToldParts(likely: Likely): readonly Proposal[] {
     const others = own.filter((other) => other !== one);
     return (summingUpTo(others, cents, 1)?.length ?? Infinity) <= found.length;
   });
+  /** Not on its day: others owed as much when the books began, or pay a first part now. */
+  const isOfOther =
+    own === all &&
+    (mayBeOwedBefore(likely) ||
+      (isByCard && payable.some((one) => one.date === until && isBilled(one) && one.open > moved)));
   const [first] = found;
   return [
     {
@@ -68,7 +74,7 @@ export function proposeToldParts(likely: Likely): readonly Proposal[] {
         "Somme exacte",
       ),
       lines: found.map(({ piece, open }) => ({ kind: "PIECE", choice: piece.id, amount: open })),
-      state: stateBy(false, isOneOfSeveral),
+      state: stateBy(false, isOneOfSeveral || isOfOther),
     },
   ];
 }

@@ -6,7 +6,7 @@ import { payableFor } from "../proposals/testing/payable";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
-import { sale } from "../testing/usual-papers";
+import { receipt, sale } from "../testing/usual-papers";
 
 interface Listed {
   readonly movements: readonly {
@@ -114,4 +114,17 @@ test("the first payout of invoices tells the agent how the next ones are meant",
     expect.objectContaining({ first_time: true }),
     { for: expect.stringContaining("F-2"), items: expect.any(Array) },
   ]);
+});
+
+test("a receipt that a list's movement pays isn't offered for the next one, which lost its own", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  await receipt({ date_frais: "03-04", montants: taxed(15) }).tell(desk);
+  await statement(
+    ["03-05", "CB QUINCAILLERIE MERLE", -18],
+    ["03-09", "CB QUINCAILLERIE MERLE", -43],
+  ).tell(desk);
+  const list = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const { movements } = list as unknown as Listed;
+  expect(movements.map(({ likely }) => likely.length)).toEqual([1, 0]);
 });

@@ -11,12 +11,14 @@ import {
   type PayablePiece,
 } from "../proposals/known";
 import { closingsBeside } from "../proposals/paid-out";
+import { mayBeAgain } from "../proposals/payable-pieces";
 import { isDoubtful, type Proposal, type ProposedLine } from "../proposals/proposal";
 import { proposalsFor } from "../proposals/proposals";
 import { papersOfTill } from "../proposals/seen-by-payer";
 import { unfinishedFor, unfinishedPiecesSql } from "../proposals/unfinished-pieces";
 import { meansOf, signsOf } from "../records/bank-texts";
 import { add, noCents, subtract, toCents, toEuros, total } from "../records/money";
+import { isOfTill } from "../records/settling";
 import type { Payer } from "../records/takings";
 import { joined } from "../records/texts";
 import { listDirectCategories } from "./direct-categories";
@@ -43,7 +45,12 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
   for (const movement of asked) {
     const { id, label, amount, operation_date: date } = movement;
     const known = knownFrom(movement, facts, categories);
-    const pieces = known.pieces.map((piece) => afterPayments(piece, paid.get(piece.id)));
+    const pieces = known.pieces
+      .map((piece) => afterPayments(piece, paid.get(piece.id)))
+      .filter(
+        (one) =>
+          !paid.has(one.id) || one.open > 0 || isOfTill(one.party) || mayBeAgain(one, movement),
+      );
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);
     const movements = known.movements.filter((one) => !explained.has(one.id));

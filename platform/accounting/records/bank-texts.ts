@@ -409,15 +409,25 @@ function numbersIn(text: string): (number: string) => boolean {
   };
 }
 
-/** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */
-export function tellsAnother(text: string, number: string | null | undefined): boolean {
+/** Whether each number of the same form that a text tells is this one. */
+function numbersTold(text: string, number: string | null | undefined): readonly boolean[] {
   const runs = plainWords(number ?? "").match(/[a-z]+|\d+/g) ?? [];
   // Digits alone may be a day or a card.
-  if (!/^[a-z]/.test(runs[0] ?? "") || runs.join("").replace(/\D/g, "").length < 3) return false;
+  if (!/^[a-z]/.test(runs[0] ?? "") || runs.join("").replace(/\D/g, "").length < 3) return [];
   const form = runs.map((run) => (/\d/.test(run) ? `\\d{${run.length}}` : run)).join("[^a-z0-9]*");
   const told = plainWords(text).match(new RegExp(`(?<![a-z0-9])${form}(?![a-z0-9])`, "g")) ?? [];
-  return told.length > 0 && told.every((one) => lettersOf(one) !== runs.join(""));
+  return told.map((one) => lettersOf(one) === runs.join(""));
 }
+
+/** "VIR OCRE F-884" tells another invoice than F-902, though of the same form. */
+export function tellsAnother(text: string, number: string | null | undefined): boolean {
+  const told = numbersTold(text, number);
+  return told.length > 0 && !told.includes(true);
+}
+
+/** "FACT F-884 ET F-902" */
+export const tellsAnotherToo = (text: string, number: string | null | undefined) =>
+  numbersTold(text, number).includes(false);
 
 const billTold =
   /\b(?:fac?|fact|factures?) (?:n |no |num )?(?:[a-z]{1,3} )?((?:20\d\d )?\d{3,6})\b/;

@@ -194,6 +194,13 @@ test("a wallet pays what neither cards nor a customer's own transfer paid of a w
   expect(toEuros(seen.open)).toBe(240);
 });
 
+test("what insurers owe of a till is no card service's once the bank's terminal has paid its cards", () => {
+  const payouts = [{ label: "REMISE CB DU 11/02", amount: 591.22 }];
+  const means = { card: 591.22, vouchers: null, cheque: null, payouts };
+  const seen = forPayer("VIR SUMUP PAYMENTS", { open: toCents(867.42), means });
+  expect(toEuros(seen.open)).toBe(0);
+});
+
 test("the bank's terminal pays what its cards took, also once orders of the same till that were paid online came in", () => {
   const payouts = [
     { label: "REMISE CB 0210", amount: 900 },

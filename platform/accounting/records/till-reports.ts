@@ -95,7 +95,9 @@ function besideWallet(
   const own = payouts.filter((one) => isSamePayer(label, one.label));
   const others = payouts.filter((one) => !own.includes(one));
   const byOthers = sumPaid(others);
-  if (otherwise <= 0 || byOthers <= 0) return undefined;
+  // Where a terminal stands, the cards are its own.
+  const isOfDesk = others.some((one) => isOfTerminal(one.label));
+  if (otherwise <= 0 || byOthers <= 0 || isOfDesk) return undefined;
   // A customer's own transfer was for neither.
   const sentBy = (payer: string) => sumPaid(others.filter((one) => isSamePayer(payer, one.label)));
   const transferred = sumPaid(others.filter((one) => sentBy(one.label) <= otherwise));
