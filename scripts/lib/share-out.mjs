@@ -16,20 +16,30 @@ export async function shareOut(script, tasks, workers) {
   const env = { ...process.env, ...(folder && { TMPDIR: folder }) };
   /** @type {{ results: any[], failures: string[] }} */
   const found = { results: [], failures: [] };
+  /** @type {unknown[]} */
+  const lost = [];
   const work = () =>
     new Promise((resolve) => {
       const worker = fork(join(root, script), { env });
+      /** @type {unknown} */
+      let task;
       worker.on("message", (/** @type {any} */ { result, failure }) => {
         if (result !== undefined) found.results.push(result);
         if (failure) found.failures.push(failure);
-        if (waiting.length > 0) worker.send({ task: waiting.shift() });
-        else worker.kill();
+        task = waiting.shift();
+        if (task === undefined) worker.kill();
+        else worker.send({ task });
       });
-      worker.once("close", resolve);
+      worker.once("close", () => {
+        if (task !== undefined) lost.push(task);
+        resolve(undefined);
+      });
     });
   await Promise.all(Array.from({ length: Math.min(workers, waiting.length) }, work));
   if (folder) remove(folder);
-  return found;
+  // Its process ended, and with it those that it would have taken next.
+  const notDone = [...lost, ...waiting].map((task) => `${JSON.stringify(task)}: its process ended`);
+  return { ...found, failures: [...found.failures, ...notDone] };
 }
 
 /** @param {(task: any) => Promise<unknown>} perform */
