@@ -15,6 +15,7 @@ import { add, type Cents, noCents } from "../records/money";
 import { findBilledPayouts } from "../takings/billed-payouts";
 import { approvedBeside, findCounted, hasDeposits } from "../takings/counted-by-source";
 import { payPapersInstead } from "../takings/customer-payments";
+import { staysAsFiled } from "../takings/filed-invoices";
 import { findNetRefund } from "../takings/net-refunds";
 import { passPayoutsOn } from "../takings/pass-payouts";
 import { alreadySentBack, followInvoicedSales, takeOffSentBack } from "../takings/rest-of-sales";
@@ -92,8 +93,10 @@ async function takeOff(call: ChangeCall, sentBack: ReadonlyMap<string, Cents>): 
   }
 }
 
-/** What a till counts leaves its invoice, and that one's money pays the closing. */
+/** What a till counts leaves its invoice, and that one's money pays the closing: unless it was declared before. */
 export async function leaveToTill(call: ChangeCall, piece: Piece): Promise<void> {
+  const counted = piece.stage === "done" ? await findCounted(call.tx, piece) : undefined;
+  if (counted?.is === "unsaid" && (await staysAsFiled(call.tx, piece, counted.papers))) return;
   const [asked] = await countedQuestions(call.tx, piece, piece.stage === "done");
   if (!asked?.about) throw changedMeanwhile("Cette pièce a");
   const closings = asked.about.map((closing) => ({ id: closing }));

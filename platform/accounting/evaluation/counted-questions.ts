@@ -1,5 +1,4 @@
 import type { Reader } from "../core/database";
-import { isVatDeclared } from "../periods/locks";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Piece } from "../pieces/facts";
 import { amountDue } from "../reconciliation/settlement";
@@ -8,6 +7,7 @@ import { formatDay } from "../records/days";
 import { toEuros } from "../records/money";
 import { isDesk, type SourceKind } from "../records/sales-sources";
 import { type Counted, findCounted, isFirstToAsk } from "../takings/counted-by-source";
+import { staysAsFiled } from "../takings/filed-invoices";
 import type { Source, Takings } from "../takings/sources-around";
 import { findAwaitedHolder } from "../takings/told-twice";
 import { isAskedElsewhere } from "./asked-once";
@@ -101,13 +101,13 @@ async function depositsQuestion(
 /** Of customers' invoices a source may count those alone that were paid there: some don't say how they were. */
 function howPaidQuestion(
   { source, papers }: { readonly source: Source; readonly papers: readonly Takings[] },
-  isBooked: boolean,
+  isTakenBack: boolean,
 ): Raised[] {
   const [paper] = papers;
   if (!paper) return [];
   const { there, otherwise } = asked[source.kind];
   const where = there.replace(/^\S+ /, "");
-  const takenBack = isBooked ? "\u00a0: contrepasser cette facture" : "";
+  const takenBack = isTakenBack ? "\u00a0: contrepasser cette facture" : "";
   return [
     raise(
       "sold_at_till",
@@ -133,14 +133,13 @@ function howPaidQuestion(
 /** Approved before the paper that counts it came: in a return that was filed that one gives way. */
 async function countedTwiceQuestion(
   tx: Reader,
-  { nature, facts, answers }: Piece,
+  piece: Piece,
   { source, papers }: { readonly source: Source; readonly papers: readonly Takings[] },
 ): Promise<Raised[]> {
+  const { nature, answers } = piece;
   const [paper] = papers;
   if (!paper || answers.invoices_counted?.answer === "deposit") return [];
-  if (!papers.some((one) => one.is_approved) && (await isVatDeclared(tx, facts.date ?? ""))) {
-    return [];
-  }
+  if (await staysAsFiled(tx, piece, papers)) return [];
   const isCredit = nature === "AVOIR_CLIENT";
   const [told, taken] = isCredit
     ? ["tient déjà compte de ce remboursement", "Contrepasser cet avoir"]
@@ -177,7 +176,8 @@ export async function countedQuestions(
   if (counted?.is === "unknown") return sourceQuestion(tx, piece, counted);
   if (counted?.is === "unknown deposits") return depositsQuestion(tx, piece, counted.source);
   if (counted?.is === "counted" && isBooked) return countedTwiceQuestion(tx, piece, counted);
-  return counted?.is === "unsaid" ? howPaidQuestion(counted, isBooked) : [];
+  if (counted?.is !== "unsaid") return [];
+  return howPaidQuestion(counted, isBooked && !(await staysAsFiled(tx, piece, counted.papers)));
 }
 
 /** It is in the till, whose paper is still to come: counted now, it would count twice then. */

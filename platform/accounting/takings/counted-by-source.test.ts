@@ -232,6 +232,18 @@ test("invoices stay as they were filed: a closing that comes later counts what t
   expect(await sold()).toBe(300 + 130);
 });
 
+test("so does one of which its owner says only now that it was paid at the desk", async () => {
+  await desk.restart();
+  const invoiced = await untold.tell(desk);
+  await desk.approveAll();
+  await file();
+  await closing("03-14", 480).tell(desk);
+  const asked = ["invoices_counted", "sold_at_till"];
+  expect(await answerAll({ invoices_counted: "paid", sold_at_till: "reject" })).toEqual(asked);
+  await desk.approveAll();
+  expect([await desk.stageOf(invoiced), await sold()]).toEqual(["done", 300 + 100]);
+});
+
 test("a customer's transfer pays his invoice again, once the till was said not to count it", async () => {
   await desk.restart();
   await closing("03-14", 1200).tell(desk);

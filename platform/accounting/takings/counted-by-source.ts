@@ -381,6 +381,13 @@ export const countedTies: TiesOf = (changed) => [
      WHERE other.id = ANY ($) AND ${isBilled("document")} AND (${inWork} OR document.stage IN ('done', 'rejected'))
        AND (document.metadata->'answers' ? 'invoices_counted' OR ${asks("document", "sold_at_till")})`,
   ],
+  // Papers leave out what was declared before and paid there.
+  [
+    changed.telling("document", "metadata").where(isToldPaid).ids,
+    `SELECT document.id FROM document invoice JOIN document ON ${isAround("document", "invoice")}
+       AND document.sales_source_id IS NOT NULL AND ${tellsOfMonth("document", "invoice")}
+     WHERE invoice.id = ANY ($) AND invoice.stage = 'done' AND (${inWork} OR document.stage = 'rejected')`,
+  ],
   // A customer whose invoice counts by itself may have later ones.
   [
     changed.in("reconciliation_item").values("doc_id"),

@@ -10,7 +10,13 @@ import { groupBy } from "../records/group";
 import { add, type Cents, noCents, subtract } from "../records/money";
 import { isCountedBy } from "./counted-by-source";
 import { creditedInvoice, soldLines } from "./credited-sales";
-import { isBilledOrCredited, type Source, sourceColumns, tellsOfMonth } from "./sources-around";
+import {
+  isBilledOrCredited,
+  type Source,
+  sourceColumns,
+  type Takings,
+  tellsOfMonth,
+} from "./sources-around";
 
 interface Filed {
   readonly invoices: readonly string[];
@@ -22,6 +28,15 @@ interface Invoice extends Pick<Source, "which" | "kind" | "says"> {
   readonly id: string;
   readonly date: Day;
 }
+
+/** Whether an invoice stays as it was declared: papers that nobody has approved yet leave it out. */
+export const staysAsFiled = async (
+  tx: Reader,
+  { facts }: Pick<Piece, "facts">,
+  papers: readonly Pick<Takings, "is_approved">[],
+) =>
+  !papers.some((one) => one.is_approved) &&
+  (await isVatDeclared(tx, ("date" in facts && facts.date) || ""));
 
 const grossOf = ({ lines }: InvoiceFacts) => add(...lines.flatMap(({ net, vat }) => [net, vat]));
 
