@@ -1,13 +1,15 @@
-import { isOfTerminal } from "../records/bank-texts";
+import { isOfCards, isOfTerminal, meansOf } from "../records/bank-texts";
 import { addDays } from "../records/days";
 import { dayIn } from "../records/till-reports";
 import type { Movement } from "./known";
 
 export type AskedMovement = Pick<Movement, "id"> & Partial<Movement>;
 
-/** The day whose cards a shop's terminal pays out: it does so on the next one, unless the bank tells another. */
-const soldOn = ({ label = "", amount = 0, operation_date: day }: AskedMovement) =>
-  day && amount > 0 && isOfTerminal(label) ? (dayIn(label, day) ?? addDays(day, -1)) : undefined;
+/** The last day whose cards it pays out: a shop's own terminal does so on the next one, card services later. */
+function soldOn({ label = "", amount = 0, operation_date: day }: AskedMovement) {
+  if (!day || amount <= 0 || !isOfCards(label) || meansOf(label) !== "card") return undefined;
+  return isOfTerminal(label) ? (dayIn(label, day) ?? addDays(day, -1)) : addDays(day, -3);
+}
 
 const dateSql = (day: string | null | undefined) => (day ? `date '${day}'` : "NULL::date");
 

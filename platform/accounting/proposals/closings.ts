@@ -30,7 +30,7 @@ import {
 } from "./proposal";
 import { isTakenByTerminal } from "./says-given-back";
 import { isBesideTakenBack } from "./taken-back";
-import { countsItsDay, takenByThen } from "./taken-by-then";
+import { countsItsDay, isOfSameTill, takenByThen } from "./taken-by-then";
 
 /** "REMISE CB 24/11" */
 export const saysDay = (text: string, date: string | null) =>
@@ -270,13 +270,22 @@ export function proposeBooked({ movement, pieces }: Likely): readonly Proposal[]
   ];
 }
 
-/** The closing of its day prints no more cards: some were typed into the till as cash. */
-export const proposeFull = ({ movement, moved, pieces }: Likely): readonly Proposal[] =>
+/** The closing of its day prints fewer cards: some were typed into the till as cash. */
+export const proposeMore = ({ movement, moved, pieces, payer }: Likely): readonly Proposal[] =>
   pieces
-    .filter(({ isFull }) => isFull)
+    .filter(({ isOfDay, open }) => isOfDay && open < moved)
+    // A service may have sales of its own, whose paper is missing.
+    .filter(
+      (piece) =>
+        isOfTerminal(movement.label) ||
+        (payer.told === "takings" && isOfSameTill(piece, { says: payer.last_closing })),
+    )
     .map((piece) => ({
       label: pieceName(piece),
-      description: joined(piece.date && inFewWords(piece.date), moreThanCards(moved)),
+      description: joined(
+        piece.date && inFewWords(piece.date),
+        moreThanCards(toEuros(subtract(toCents(moved), toCents(piece.open)))),
+      ),
       lines: wholeLine("PIECE", piece.id, movement),
       state: "doubtful",
     }));

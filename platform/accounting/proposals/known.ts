@@ -44,8 +44,8 @@ export interface PayablePiece {
   } | null;
   /** For this payer: his money may come before these sales. */
   readonly isAhead?: boolean;
-  /** All its cards are paid, but it counts the day of this payout. */
-  readonly isFull?: boolean;
+  /** A till's closing that counts the day of this card payout, even if all its cards are paid. */
+  readonly isOfDay?: boolean;
   /** What statements come to that tell some of a closing's sales once more. */
   readonly restated?: readonly number[] | null;
   /** Ids of the movements that paid its deposit, which has no bill of its own. */

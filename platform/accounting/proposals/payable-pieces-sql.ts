@@ -3,7 +3,7 @@ import { sql } from "../records/sql";
 import { type AskedMovement, askedMovements } from "./asked-movements";
 import type { PaidPiece, PayablePiece } from "./known";
 
-type Columns = Readonly<Record<Exclude<keyof PayablePiece, "isAhead" | "isFull">, string>>;
+type Columns = Readonly<Record<Exclude<keyof PayablePiece, "isAhead" | "isOfDay">, string>>;
 
 /** By their names: the parts of a union are otherwise matched by their places alone. */
 const columns = (of: Columns & { readonly movements?: string; readonly payouts?: string }) =>
@@ -255,7 +255,7 @@ export const paidPiecesSql = (
     told AS MATERIALIZED (
       SELECT doc_id AS repair, max(item.amount) AS insured FROM reconciliation_group recon
       JOIN reconciliation_item item ON group_id = recon.id WHERE source_kind = 'INSURER' GROUP BY doc_id)
-  SELECT ${columns({ ...settledPiece, means: meansAround, orders: "(SELECT orders FROM booked WHERE booked.id = document.id LIMIT 1)", insured: "insured", movements: "coalesce(linked.movements, '{}')", payouts: "rung_up.payouts" })} FROM ${pieces}
+  SELECT ${columns({ ...settledPiece, says: "CASE WHEN rung_up.payouts IS NOT NULL THEN closing_says(document) END", means: meansAround, orders: "(SELECT orders FROM booked WHERE booked.id = document.id LIMIT 1)", insured: "insured", movements: "coalesce(linked.movements, '{}')", payouts: "rung_up.payouts" })} FROM ${pieces}
   LEFT JOIN linked ON doc_id = document.id LEFT JOIN told ON repair = document.id LEFT JOIN rung_up ON rung_up.id = document.id
   WHERE document.stage IN ('validated', 'qualified', 'reconciled', 'posted', 'done', 'reversed') AND ${isPayable}
     AND (doc_id IS NOT NULL OR payouts IS NOT NULL

@@ -23,17 +23,17 @@ export function payablePieces(movement: Asked, { open, paid }: Read): readonly P
       own.has(one.id) ||
       (amount > 0 && one.orders?.is_ahead),
   );
-  const full = paid.filter(
-    ({ id, payouts }) => payouts?.includes(asked) && !payable.some((one) => one.id === id),
-  );
+  const ofDay = new Set(paid.flatMap(({ id, payouts }) => (payouts?.includes(asked) ? id : [])));
+  const full = paid.filter(({ id }) => ofDay.has(id) && !payable.some((one) => one.id === id));
   return [
     ...payable.map((piece) => {
       const repair = repairs.find(({ id }) => id === piece.id);
-      return repair && isInsteadOfInsurer(repair, movement, piece.open)
-        ? stillOwed(piece, repair)
-        : piece;
+      if (repair && isInsteadOfInsurer(repair, movement, piece.open)) {
+        return stillOwed(piece, repair);
+      }
+      return ofDay.has(piece.id) ? { ...piece, isOfDay: true } : piece;
     }),
-    ...full.map((piece) => ({ ...piece, isFull: true })),
+    ...full.map((piece) => ({ ...piece, isOfDay: true })),
     ...paid
       .filter((piece) => mayBeFor(piece, movement) && !piece.is_overpaid && !known.has(piece.id))
       .filter((piece) => !full.includes(piece))

@@ -1,4 +1,4 @@
-import { proposeBooked, proposeFull } from "./closings";
+import { proposeBooked, proposeMore } from "./closings";
 import { unlessApart } from "./counted-invoices";
 import { proposeDeposits } from "./deposits-paid-out";
 import { proposeFactored } from "./factored";
@@ -70,7 +70,7 @@ export function proposalsFor(known: Known, movement: Movement): readonly Proposa
   ];
   const last = [
     ...proposeBooked(likely),
-    ...proposeFull(likely),
+    ...proposeMore(likely),
     ...firstParts(likely),
     ...ofBefore("last"),
     ...open.byCustomer,

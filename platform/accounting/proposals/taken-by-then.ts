@@ -34,7 +34,7 @@ function findTaken(all: Likely): readonly LikelyPiece[] {
 }
 
 /** Of a platform's report nobody knows when the till's own one is written. */
-const isOfSameTill = (one: LikelyPiece, other: LikelyPiece) => {
+export const isOfSameTill = (one: Pick<LikelyPiece, "says">, other: Pick<LikelyPiece, "says">) => {
   const [signs, others] = [signsOfTill(one.says), signsOfTill(other.says)];
   return signs.length > 0 ? signs.some((sign) => others.includes(sign)) : others.length === 0;
 };

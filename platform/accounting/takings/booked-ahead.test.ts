@@ -23,6 +23,7 @@ async function payAsProposed(desk: Bookkeeping): Promise<readonly number[]> {
     if (!movement) return paid;
     const items = movement.likely[0]?.items ?? [];
     paid.push(items.reduce((sum, { amount_eur }) => sum + amount_eur, 0));
+    if (items.length === 0) return paid;
     const group = { txn_id: movement.txn_id, items, justification: "Relevé" };
     await desk.done("reconciliation_action", "CREATE_GROUP", group);
   }
@@ -44,13 +45,19 @@ test("customers who book online have paid before the till has their sales: each 
   expect(await payAsProposed(desk)).toEqual([180, 200, 240]);
 });
 
-test.each(["", " DU 27/03"])(
-  "cards that were typed into the till as cash are paid out beyond its own: REMISE CB%s",
-  async (told) => {
+test.each([
+  ["REMISE CB", "REMISE CB", [900, 60]],
+  ["REMISE CB", "REMISE CB DU 27/03", [900, 60]],
+  ["VIR SUMUP PAYMENTS", "VIR SUMUP PAYMENTS", [900, 60]],
+  // This one may pay out a shop on the net.
+  ["REMISE CB", "VIR MOLLIE PAYMENTS", [900, 0]],
+])(
+  "cards that were typed into the till as cash are paid out beyond its own: %s, then %s",
+  async (first, next, expected) => {
     const desk = await openDesk();
     const till = { settlement_channel: "company_cash_530", paid_in_cash: 300, paid_by_card: 900 };
     await takings("Z 03", "03-31", 1000, till).tell(desk);
-    await statement(["03-10", "REMISE CB", 900], ["03-30", `REMISE CB${told}`, 60]).tell(desk);
-    expect(await payAsProposed(desk)).toEqual([900, 60]);
+    await statement(["03-10", first, 900], ["03-30", next, 60]).tell(desk);
+    expect(await payAsProposed(desk)).toEqual(expected);
   },
 );
