@@ -58,7 +58,7 @@ const unpaidSince = (until: string) => `
     AND doc_date BETWEEN over.doc_date AND ${until} AND expected_on <= ${until}
     AND (paid_on IS NOT NULL OR left_to_pay <= over.amount)`;
 
-const isGivenUp = "doc_id IN (SELECT doc_id FROM v_given_up)";
+const isGivenUp = (piece: string) => `${piece} IN (SELECT doc_id FROM v_given_up)`;
 
 /** What customers paid beyond their invoices until a day. With their cards some pay a tip: a till has that each month. */
 export const paidBeyond = (tx: Reader, until: Day) =>
@@ -89,8 +89,8 @@ export const paidBeyond = (tx: Reader, until: Day) =>
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
         JOIN bank_transaction txn ON txn.id = txn_id
         WHERE doc_id = over.id HAVING count(*) > 1) AS payments
-     FROM ${overpaid(sold, isGivenUp)} AS over JOIN document ON document.id = over.id
-     CROSS JOIN LATERAL (SELECT over.id IN (SELECT doc_id FROM v_given_up) AS is_given_up) AS ended
+     FROM ${overpaid(sold, isGivenUp("doc_id"))} AS over JOIN document ON document.id = over.id
+     CROSS JOIN LATERAL (SELECT ${isGivenUp("over.id")} AS is_given_up) AS ended
      LEFT JOIN third_party party ON party.id = over.third_party_id
      CROSS JOIN LATERAL (SELECT is_of_till(party.name) AS is_till) AS sold
      WHERE day <= $1 ORDER BY over.doc_date, over.id`,

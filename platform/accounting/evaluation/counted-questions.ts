@@ -8,7 +8,7 @@ import { toEuros } from "../records/money";
 import { isDesk, type SourceKind } from "../records/sales-sources";
 import { type Counted, findCounted, isFirstToAsk } from "../takings/counted-by-source";
 import { staysAsFiled } from "../takings/filed-invoices";
-import type { Source, Takings } from "../takings/sources-around";
+import { cashTold, type Source, type Takings } from "../takings/sources-around";
 import { findAwaitedHolder } from "../takings/told-twice";
 import { isAskedElsewhere } from "./asked-once";
 
@@ -39,7 +39,7 @@ const isPaidWhole = (tx: Reader, paper: string) =>
     `SELECT FROM document JOIN source_file file ON file.id = source_file_id CROSS JOIN closing_means(document) AS means
      WHERE document.id = $1 AND means->>'later' IS NULL AND amount <= (
        SELECT sum(value::numeric) FROM jsonb_each_text(means - 'payouts'))
-       + coalesce(jsonb_path_query_first(extract_json, '$.paid_in_cash ? (@.type() == "number")')::numeric, 0)`,
+       + coalesce(${cashTold}, 0)`,
     [paper],
   );
 

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { WorkflowPresentation } from "../records/workflow";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
+import { entry as entryOf } from "../testing/tellings";
 import { billedAfter, prepaidAfter, type TimedBill } from "./prepaid-charges";
 
 const insurance: TimedBill = {
@@ -148,7 +149,8 @@ test.each<
 );
 
 test("the year’s end names later bills for it, and no longer awaits income of what was given up", async () => {
-  const { books, year, invoice, bring, approveAll, done } = await openBookkeeping();
+  const keeper = await openBookkeeping();
+  const { books, year, invoice, bring, approveAll, done } = keeper;
   onTestFinished(() => books.close());
   const next = Number(year) + 1;
   const membership = {
@@ -214,16 +216,7 @@ test("the year’s end names later bills for it, and no longer awaits income of 
   ]);
 
   // It came once the tax was in the books.
-  await done("od_manual_action", "CREATE", {
-    type_od: "autre",
-    date_piece: `${year}-12-31`,
-    libelle: "Impôt",
-    justification: "Calculé par le cabinet",
-    lignes: [
-      { compte: "695", debit: 100 },
-      { compte: "444", credit: 100 },
-    ],
-  });
+  await entryOf("autre", "695 100", "444 -100").tell(keeper);
   const since = (await actions())("billed_since");
   expect(since?.summary).toMatch(/200,00.€ \(Net Services/);
   expect(since?.entry_choices).toEqual([entry]);

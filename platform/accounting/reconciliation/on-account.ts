@@ -5,6 +5,7 @@ import { groupBy } from "../records/group";
 import { abs, add, type Cents, noCents, subtract, toCents, toEuros, total } from "../records/money";
 import { hasRoomFor, sharesOnAccount } from "../records/on-account";
 import type { ToldMeans } from "../records/takings";
+import { lessPayment } from "../records/till-reports";
 
 /** In SQL: an invoice that a till was said to count too. */
 export const isInTakings = `document.stage = 'rejected'
@@ -101,8 +102,7 @@ function leftOf(paper: OpenPaper, amount: Cents = noCents, label: string | null)
   const open = subtract(paper.open, amount);
   if (open <= 0) return [];
   if (amount === 0 || label === null) return [{ ...paper, open }];
-  const payout = { label, amount: toEuros(amount), means: "insurer" } as const;
-  return [{ ...paper, open, means: { ...paper.means, payouts: [...paper.means.payouts, payout] } }];
+  return [lessPayment(paper, amount, { label, means: "insurer" })];
 }
 
 /** Below zero it went back. */

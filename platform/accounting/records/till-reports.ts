@@ -9,7 +9,7 @@ import {
   withoutTerminal,
 } from "./bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, isDay, later } from "./days";
-import { add, type Cents, noCents, subtract, toCents, total } from "./money";
+import { add, type Cents, noCents, subtract, toCents, toEuros, total } from "./money";
 import { isUsualFee, meansBy, type Payer, type ToldMeans, unknownPayer, usualFee } from "./takings";
 
 /** Sales that a till or a platform added up: of a day, a week or a month, whose last day it bears. */
@@ -45,6 +45,20 @@ interface Asked {
   readonly open: Cents;
   readonly means?: ToldMeans | null | undefined;
 }
+
+/** What a payment leaves of one, as the next one finds it. */
+export const lessPayment = <One extends TillReport>(
+  report: One,
+  amount: Cents,
+  payer: Pick<ToldMeans["payouts"][number], "label" | "means">,
+): One => ({
+  ...report,
+  open: subtract(report.open, amount),
+  means: report.means && {
+    ...report.means,
+    payouts: [...report.means.payouts, { ...payer, amount: toEuros(amount) }],
+  },
+});
 
 /** A closing as whoever sends such money sees it: its cards, its vouchers or its cheques are open. */
 export function forPayer<One extends Asked>(

@@ -4,7 +4,7 @@ import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
 import { add, subtract, toCents, toEuros } from "../records/money";
 import type { Payer } from "../records/takings";
-import { type TillReport, type TillShare, waysToCount } from "../records/till-reports";
+import { lessPayment, type TillReport, type TillShare, waysToCount } from "../records/till-reports";
 
 /** Money of a card service, a platform or the bank's terminal, with what is known of who sent it. */
 export interface PaidOut extends Payer {
@@ -114,11 +114,5 @@ export const afterPayout = (
 ): readonly NamedReport[] =>
   closings.map((one) => {
     const part = parts.find(({ closing }) => closing.id === one.id);
-    if (!part) return one;
-    const payment = { label, amount: toEuros(part.amount) };
-    return {
-      ...one,
-      open: subtract(one.open, part.amount),
-      means: one.means && { ...one.means, payouts: [...one.means.payouts, payment] },
-    };
+    return part ? lessPayment(one, part.amount, { label }) : one;
   });

@@ -42,6 +42,9 @@ export interface Source {
 export const addsUp = (paper: string) =>
   `${paper}.sales_source_id IS NOT NULL AND counts(${paper})`;
 
+/** In SQL: what its file says was paid in cash, if that is a sum. */
+export const cashTold = `jsonb_path_query_first(extract_json, '$.paid_in_cash ? (@.type() == "number")')::numeric`;
+
 const isNamed = (piece: string) => `EXISTS (
   SELECT FROM third_party WHERE id = ${piece}.third_party_id AND NOT is_of_till(name))`;
 

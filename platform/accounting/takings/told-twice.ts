@@ -5,6 +5,7 @@ import { groupBy } from "../records/group";
 import { add, type Cents, toCents } from "../records/money";
 import { heldBy, type SalesShared, type SourceKind } from "../records/sales-sources";
 import { type HoldingPiece, lessSentBack } from "./partly-told";
+import { cashTold } from "./sources-around";
 
 /** Another one whose papers tell of the same days: its owner says once whether these are the same sales. */
 export interface ToldTwice {
@@ -60,7 +61,7 @@ export async function findToldTwice(tx: Reader, piece: Piece): Promise<ToldTwice
        means->>'card' IS NOT NULL AS tells_cards, untold_sales(paper) AS by_others,
        coalesce((means->>'card')::numeric, paper.amount - coalesce((
          SELECT CASE extract_json->>'settlement_channel' WHEN 'company_cash_530'
-           THEN jsonb_path_query_first(extract_json, '$.paid_in_cash ? (@.type() == "number")')::numeric END
+           THEN ${cashTold} END
          FROM source_file WHERE id = paper.source_file_id), 0)
          - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)) AS by_card
      FROM document mine JOIN sales_source own ON own.id = mine.sales_source_id
