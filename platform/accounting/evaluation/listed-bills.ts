@@ -122,13 +122,15 @@ export function findBookedList(tx: Reader, { id }: Piece): Promise<BookedList | 
 /** Lists that were read before the last of their bills, and took themselves for one. */
 export async function overtakenLists(tx: Reader, ids: readonly string[]): Promise<string[]> {
   const found = await tx.all<{ id: string }>(
-    `SELECT document.id FROM document CROSS JOIN LATERAL ${listedBills} AS listed
-     WHERE ${mayList} AND ${inWork} AND document.id <> ALL ($1)
-       AND EXISTS (SELECT 1 FROM document bill
-         WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
-           AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
-       AND bills && $1::text[]
-       AND NOT ${isAsked("document")} AND NOT ${isTold("document")}`,
+    // Of hundreds that wait only those whose bills came.
+    `SELECT document.id FROM (
+       SELECT * FROM document WHERE ${mayList} AND ${inWork} AND document.id <> ALL ($1)
+         AND EXISTS (SELECT 1 FROM document bill
+           WHERE bill.id = ANY ($1) AND bill.third_party_id = document.third_party_id
+             AND bill.doc_date BETWEEN document.doc_date - 45 AND document.doc_date)
+         AND NOT ${isAsked("document")} AND NOT ${isTold("document")} OFFSET 0) AS document
+     CROSS JOIN LATERAL ${listedBills} AS listed
+     WHERE bills && $1::text[]`,
     [ids],
   );
   return found.map((list) => list.id);
