@@ -6,7 +6,7 @@ import { anyOf, day, inOrder, own, reason, type Step, suppliers } from "./owner"
 
 const ofSuppliers = "nature = 'FACTURE_FOURNISSEUR' AND amount > 0";
 
-const untaxed = (ttc: number) => ({
+export const untaxed = (ttc: number) => ({
   ttc,
   has_taxes: false,
   detail_ht: [],
@@ -52,37 +52,6 @@ export const list: Step = async (owner) => {
     montants: untaxed(billed.sum),
     sender: { nom: billed.name },
     receiver: own,
-  });
-};
-
-/** What a till took. */
-export const close: Step = async (owner) => {
-  const { desk, chance, trade } = owner;
-  return desk.bring("FACTURE_CLIENT", {
-    numero_facture: `Z ${chance.between(100, 999)}`,
-    date_facture: day(owner),
-    accounting_category: trade.sales[0],
-    settlement_channel: "bank",
-    montants: untaxed(100 * chance.between(5, 30)),
-    sender: own,
-    receiver: { nom: "Clients de passage" },
-  });
-};
-
-/** Money of a card service, for sales that a closing may count. */
-export const payOut: Step = async (owner) => {
-  const { desk, chance } = owner;
-  return desk.bring("RELEVE_BANCAIRE", {
-    iban: "FR7630006000011234567890189",
-    operations: [
-      {
-        type: "MOUVEMENT",
-        date_operation: day(owner),
-        libelle: "VIR SEPA CARTEO PAIEMENTS VERST",
-        sens: "CREDIT",
-        montant: 98 * chance.between(2, 10),
-      },
-    ],
   });
 };
 

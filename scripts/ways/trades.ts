@@ -31,6 +31,13 @@ export const trades: Readonly<Record<string, Trade>> = {
     purchases: ["honoraires", "abonnement_logiciel", "documentation"],
     rate: usual,
   },
+  /** Its years end within a quarter that is declared. */
+  laboratory: {
+    settings: { ...monthlyRegime, regime_tva: "TRIMESTRIEL", closing_month: 4, closing_day: 30 },
+    sales: ["prestation_services", "vente_marchandises"],
+    purchases: ["achat_matieres_premieres", "honoraires", "petit_materiel"],
+    rate: usual,
+  },
   newcomer: {
     settings: { ...monthlyRegime, assujetti_tva: false, regime_tva: "FRANCHISE" },
     sales: ["prestation_services", "vente_marchandises"],

@@ -1,7 +1,7 @@
 import { Database } from "../../platform/accounting/core/database";
 import { openBookkeeping } from "../../platform/accounting/testing/bookkeeper";
 import { BrokenBooks } from "../../platform/accounting/testing/judge";
-import { chanceFrom } from "../company/chance";
+import { type Chance, chanceFrom } from "../company/chance";
 import { examinedAgain } from "./examined-again";
 import { stepsOf } from "./steps";
 import { type Trade, trades } from "./trades";
@@ -97,18 +97,22 @@ export async function openCompany(trade: string, isExaminedAgain: boolean) {
     return found;
   }
 
-  const choices = Object.entries(steps).flatMap(([name, [often]]) => Array(often).fill(name));
+  /** Each way does without a third of the steps, so that the others meet more often. */
+  function wayFrom(chance: Chance): Way {
+    const known = Object.entries(steps).filter(() => !chance.happens(33));
+    const choices = known.flatMap(([name, [often]]) => Array(often).fill(name));
+    return Array.from({ length: longest }, () => [
+      chance.oneOf(choices as [string, ...string[]]),
+      chance.between(1, 1_000_000),
+    ]);
+  }
 
   return {
     take,
     entries: () => desk.books.rows<{ entry: string }>(entries),
     async walk({ seed, until, report, count }: Walk) {
       for (let number = seed; Date.now() < until; number += 1) {
-        const chance = chanceFrom(number * 7919);
-        const way: Way = Array.from({ length: longest }, () => [
-          chance.oneOf(choices as [string, ...string[]]),
-          chance.between(1, 1_000_000),
-        ]);
+        const way = wayFrom(chanceFrom(number * 7919));
         let steps = 0;
         const broken = await take(way, () => {
           steps += 1;
