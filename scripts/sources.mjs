@@ -1,3 +1,4 @@
 import { keepCompanies } from "./lib/keep-companies.mjs";
 
-await keepCompanies("scripts/sources", 30, [0, 500]);
+const others = { mistakes: "scripts/sources/mistakes" };
+await keepCompanies("scripts/sources", 30, [0, 500], others);

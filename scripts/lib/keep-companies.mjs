@@ -10,8 +10,9 @@ import { importTypeScript } from "./typescript.mjs";
  * @param {string} folder with `keeper.mjs`, which keeps one of them, and `table.ts`
  * @param {number} usually how many of them
  * @param {readonly number[]} starts from which numbers on they are counted, in equal shares
+ * @param {Readonly<Record<string, string>>} others the folders of other measures of them, by what `--measure` calls these
  */
-export async function keepCompanies(folder, usually, starts = [0]) {
+export async function keepCompanies(folder, usually, starts = [0], others = {}) {
   await ensurePackages();
   await ensurePostgres();
   const { values } = parseArgs({
@@ -21,8 +22,10 @@ export async function keepCompanies(folder, usually, starts = [0]) {
       company: { type: "string" },
       list: { type: "boolean", default: false },
       workers: { type: "string", default: `${availableParallelism()}` },
+      measure: { type: "string", default: "" },
     },
   });
+  const own = others[values.measure] ?? folder;
   const first = Number(values.seed) * 1000;
   const companies = values.company
     ? [Number(values.company)]
@@ -30,9 +33,9 @@ export async function keepCompanies(folder, usually, starts = [0]) {
         const start = starts[index % starts.length] ?? 0;
         return first + start + Math.floor(index / starts.length);
       });
-  const keeper = `${folder}/keeper.mjs`;
+  const keeper = `${own}/keeper.mjs`;
   const { results, failures } = await shareOut(keeper, companies, Number(values.workers));
-  const { listOf, tableOf } = await importTypeScript(`${folder}/table.ts`);
+  const { listOf, tableOf } = await importTypeScript(`${own}/table.ts`);
   const kept = results.flat();
   const told = [...(values.list ? [listOf(kept)] : []), tableOf(kept), ...failures];
   process.stdout.write(`${told.join("\n\n")}\n`);

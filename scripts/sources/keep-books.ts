@@ -34,6 +34,8 @@ export interface Month {
   /** Why its return couldn't be prepared when the month was over. */
   readonly refused: string | undefined;
   readonly remarks: readonly string[];
+  /** What was read when it was over: remarks of all returns that could be prepared then, and why others couldn't. */
+  readonly read: readonly string[];
 }
 
 export interface Held {
@@ -53,6 +55,17 @@ export interface Asked {
   readonly question: string;
   readonly answer: string;
   readonly isUntrue: boolean;
+  /** When it was answered. */
+  readonly month: Day;
+  /** What else could have been said. */
+  readonly others: readonly string[];
+}
+
+/** Who answers one question wrong also takes the first proposal for money where none is true. */
+export interface Mistake {
+  /** Among all that is asked; nothing where he knows all and only takes what is proposed. */
+  readonly place?: number;
+  readonly value?: string;
 }
 
 export interface Kept {
@@ -100,11 +113,15 @@ const patience = 80;
 
 export async function keepCompany(
   number: number,
-  { months, isJudged = false }: { readonly months?: number; readonly isJudged?: boolean } = {},
+  {
+    months,
+    isJudged = false,
+    mistake,
+  }: { readonly months?: number; readonly isJudged?: boolean; readonly mistake?: Mistake } = {},
 ): Promise<Kept> {
   const books = await openTestBooks(monthlyRegime.siren, { isJudged });
   try {
-    return await new Owner(books, storyFrom(number, months)).keep();
+    return await new Owner(books, storyFrom(number, months), mistake).keep();
   } finally {
     await books.close();
   }
@@ -122,11 +139,14 @@ class Owner {
   private readonly left = new Map<string, string>();
   private readonly declared = new Map<Day, Pick<Month, "vat" | "due" | "remarks">>();
   private readonly refused = new Map<Day, string>();
+  private readonly shown = new Map<Day, string[]>();
   private exercise = "";
+  private month: Day = "";
 
   constructor(
     private readonly books: TestBooks,
     private readonly story: Story,
+    private readonly mistake: Mistake | undefined,
   ) {}
 
   private readonly known: Known = {
@@ -142,6 +162,7 @@ class Owner {
     this.exercise = begun.exercise;
     const brought = new Set<TellingPaper>();
     for (const month of company.months) {
+      this.month = month;
       await this.tellChange(month);
       for (const paper of papers) {
         if (!isThere(paper, endOfMonth(month)) || brought.has(paper)) continue;
@@ -244,13 +265,18 @@ class Owner {
       // Money is told movement by movement.
       if (section === "reconciliation" && code !== "debits_sent_back") continue;
       const truth = answerTo(id, question, this.known);
-      const chosen = schema?.choices?.find(({ value }) => value === truth?.value);
+      const isMistaken = this.mistake?.place === this.asked.length;
+      const told = isMistaken ? this.mistake?.value : truth?.value;
+      const chosen = schema?.choices?.find(({ value }) => value === told);
       if (!chosen) {
         this.unanswered.add(`${code}: ${description}`);
         continue;
       }
-      const isUntrue = truth?.isUntrue === true;
-      this.asked.push({ code, question: description, answer: chosen.label, isUntrue });
+      this.asked.push({
+        ...{ code, question: description, answer: chosen.label, month: this.month },
+        isUntrue: isMistaken || truth?.isUntrue === true,
+        others: (schema?.choices ?? []).flatMap(({ value }) => (value === told ? [] : value)),
+      });
       const resolution = { [schema?.choice_key ?? "action"]: chosen.value };
       const { status, message } = await this.books.call("document_action", {
         action: "RESOLVE_BLOCKING",
@@ -298,7 +324,7 @@ class Owner {
       if (open.length === 0) return;
       const taken = new Set<string>();
       for (const { txn_id, likely } of open) {
-        const [first] = likely;
+        const [first] = this.mistake ? this.trueFirst(txn_id, likely) : likely;
         const pieces = first?.items?.flatMap(({ document_id }) => document_id ?? []) ?? [];
         if (taken.size > 0 && (pieces.length === 0 || pieces.some((id) => taken.has(id)))) break;
         for (const id of pieces) taken.add(id);
@@ -306,6 +332,15 @@ class Owner {
         await this.tell(txn_id, first);
       }
     }
+  }
+
+  /** Who looks through them finds a true one further down. */
+  private trueFirst(txn_id: string, likely: OpenMovement["likely"]): OpenMovement["likely"] {
+    const payment = this.payments.get(txn_id);
+    const found = likely.find(
+      ({ items }) => payment && items && isTrue(payment, items, this.known),
+    );
+    return found ? [found] : likely;
   }
 
   private async tell(txn_id: string, first: OpenMovement["likely"][0] | undefined): Promise<void> {
@@ -317,7 +352,7 @@ class Owner {
       const told = { action: "CREATE_GROUP", params, context };
       return this.books.call("reconciliation_action", told);
     };
-    if (first?.items && isTrue(payment, first.items, this.known)) {
+    if (first?.items && (this.mistake || isTrue(payment, first.items, this.known))) {
       const { status } = await group(first.items);
       if (status === "OK") {
         this.left.delete(txn_id);
@@ -351,6 +386,8 @@ class Owner {
   /** With it those before it that couldn't be. */
   private async declare(until: Day): Promise<void> {
     const { months } = this.story.company;
+    const read: string[] = [];
+    this.shown.set(until, read);
     for (const month of months.filter((one) => one <= until && !this.declared.has(one))) {
       const [period] = await this.books.rows<{ id: string }>(
         "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
@@ -363,12 +400,14 @@ class Owner {
         context,
       });
       if (prepared.status !== "OK") {
+        read.push(String(prepared.message));
         if (month === until) this.refused.set(month, String(prepared.message));
         continue;
       }
       const due = vatDue([...this.papers.values()], month, this.story.papers);
       const vat = await this.vatOf(month);
       const remarks = prepared.to_check as readonly string[];
+      read.push(...remarks);
       this.declared.set(month, { vat, due, remarks });
       const { declaration_id } = prepared;
       await this.act("fiscal_action", "SUBMIT", { declaration_id });
@@ -382,7 +421,8 @@ class Owner {
       due: vatDue([...this.papers.values()], month, this.story.papers),
       remarks: [],
     };
-    return { month, refused: this.refused.get(month), ...declared };
+    const read = this.shown.get(month) ?? [];
+    return { month, read, refused: this.refused.get(month), ...declared };
   }
 
   /** As the screens tell who owes. */
