@@ -474,3 +474,39 @@ test("a purchase of a closed year may count in the one in work, a sale may not",
   expect(asked?.description).toMatch(/rouvrez la période\.$/);
   expect(asked?.resolution_schema?.choices).toBeUndefined();
 });
+
+test.each(["before", "after"])(
+  "a quarter in which a year ends counts its VAT once, when it is filed %s the closing",
+  async (order) => {
+    const own = await openApart();
+    const regime = { regime_tva: "TRIMESTRIEL", closing_month: 11, closing_day: 30 };
+    await own.books.done("init_fiscal_config", { ...monthlyRegime, ...regime });
+    for (const month of ["10", "12"]) {
+      const date_facture = `${own.year}-${month}-12`;
+      await own.approve(
+        await own.invoice({ date_facture, accounting_category: "achat_marchandises" }),
+      );
+    }
+    const periods = await own.books.rows<{ id: string }>(
+      `SELECT id FROM period WHERE type = 'TVA' AND end_date = $2 OR type = 'EXERCICE' AND end_date >= $1
+     ORDER BY type, end_date`,
+      [`${own.year}-11-30`, `${own.year}-12-31`],
+    );
+    const [exercise, next, quarter] = periods.map(({ id }) => id);
+    const close = async () => {
+      await own.done("period_action", "CLOSE", { period_id: exercise });
+      await own.done("accounting_action", "APPROVE_PERIOD_ENTRIES", { period_id: next });
+    };
+    if (order === "after") await close();
+    const ca3 = { period_id: quarter, form_code: "CA3" };
+    const { declaration_id } = await own.done("fiscal_action", "PREPARE", ca3);
+    await own.done("fiscal_action", "SUBMIT", { declaration_id });
+    if (order === "before") await close();
+    const filed = await own.books.rows(
+      `SELECT state, payload_json #> '{CA3,20_TAXE,amount}' AS deducted, (
+       SELECT amount FROM form_cell_values(period_id, 'CA3') WHERE cell_ref = '20_TAXE') AS now
+     FROM fiscal_declaration WHERE form_code = 'CA3'`,
+    );
+    expect(filed).toEqual([{ state: "SUBMITTED", deducted: 40, now: 40 }]);
+  },
+);

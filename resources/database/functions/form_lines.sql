@@ -3,7 +3,8 @@
 -- result, else every income statement would read zero, and an entry with the one that takes it back,
 -- which is no credit note. Of the VAT accounts the movement lacks the entries that settle VAT and
 -- what was brought forward, but for balances taken over within a quarter or a year that is declared at
--- once. Without balances only the period itself is read, which most forms of VAT need for a month.
+-- once: those of a closing repeat what the books hold. Without balances only the period itself is read, which
+-- most forms of VAT need for a month.
 CREATE FUNCTION form_lines(period_id text, with_balances boolean, accounts text[] DEFAULT '{%}')
 RETURNS TABLE (header_id text, account_code text, third_party_id text, bank_account_id text,
   movement numeric, opening numeric, balance numeric, fiscal_metadata jsonb)
@@ -24,7 +25,8 @@ LANGUAGE sql STABLE AS $$
       WHEN h.entry_date < p.start_date THEN 0
       WHEN l.account_code LIKE '445%' AND CASE
         WHEN brought_forward THEN NOT (
-          h.entry_date > p.start_date AND l.account_code ~ '^445([27]|6[26])' AND CASE p.type
+          h.entry_date > p.start_date AND l.account_code ~ '^445([27]|6[26])'
+          AND h.id NOT IN (SELECT public.repeated_balances()) AND CASE p.type
             WHEN 'TVA' THEN p.end_date > p.start_date + 31
             WHEN 'EXERCICE' THEN EXISTS (SELECT FROM public.period vat
               WHERE vat.type = 'TVA' AND vat.start_date = p.start_date AND vat.end_date = p.end_date)
