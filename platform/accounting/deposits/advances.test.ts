@@ -344,3 +344,49 @@ test("a till's closings take no deposit off, also where a list of payments was r
   await desk.skipPayment(await bring("ACOMPTE", "10-10", 500));
   expect((await questionOf(await bring("FACTURE", "11-10", 4000))) ?? "").not.toContain("acompte");
 });
+
+test.each([
+  [
+    "rooms with a tourist tax",
+    {
+      ttc: 570,
+      has_taxes: true,
+      detail_ht: [{ montant_ht: 500, taux_tva: "10.00" }],
+      montant_non_taxable: 20,
+    },
+    taxed(100, 10),
+    { untaxed_takings: "tourist_tax" },
+    ["706 -500", "447 -20", "4191 100", "4458 -40", "411 460"],
+  ],
+  [
+    "an invoice without VAT",
+    { ttc: 1200, has_taxes: false },
+    taxed(100),
+    { untaxed_sale: "included_20" },
+    ["706 -1000", "4191 100", "4458 -180", "411 1080"],
+  ],
+])(
+  "a deposit comes off once, whichever question is answered first: %s",
+  async (guest, montants, paid, told, expected) => {
+    const answers = Object.entries({ advance_to_deduct: "deduct", ...told });
+    for (const order of [answers, answers.toReversed()]) {
+      const piece = (numero_facture: string, amounts: object) => ({
+        numero_facture,
+        date_facture: `${desk.year}-09-10`,
+        montants: amounts,
+        sender: us,
+        receiver: { nom: `${guest}, ${order[0]?.[0]}` },
+        accounting_category: "prestation_services",
+      });
+      const deposit = await desk.bring("ACOMPTE_CLIENT", piece(`AC ${order}`, paid));
+      await desk.skipPayment(deposit);
+      await desk.approve(deposit);
+      const document_id = await desk.bring("FACTURE_CLIENT", piece(`F ${order}`, montants));
+      for (const [code, action] of order) {
+        const answer = { document_id, code, resolution: { action } };
+        await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+      }
+      expect((await desk.entriesOf(document_id))[0]?.lines).toEqual(expected);
+    }
+  },
+);

@@ -6,7 +6,6 @@ import { type Changed, inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
 import { answeredAbout, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
-import { dataWithout } from "../pieces/data";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
@@ -16,6 +15,7 @@ import { isOfTill } from "../records/settling";
 import { isEnded } from "../records/stages";
 import { notCredited } from "./credited";
 import { type Deposit, depositsIn, openDeposits, paidAhead, unnumbered } from "./open";
+import { wholeData } from "./taken-off";
 
 const sumOf = (advances: readonly Deposit[]) => total(advances.map(({ amount }) => amount));
 
@@ -112,8 +112,7 @@ export async function lessDeposits(tx: Reader, piece: Piece): Promise<Data | und
       !isEnded(one.stage),
   );
   if (deposits.length === 0) return {};
-  // What a till counts of it comes off last.
-  const own = await dataWithout(tx, piece, "advance_to_deduct", "invoices_counted");
+  const own = await wholeData(tx, piece);
   return asStored(withDeposits(nature, own, facts, deposits, told.answer === "deducted"));
 }
 

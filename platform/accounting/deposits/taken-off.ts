@@ -42,6 +42,10 @@ export const depositsOfOthers = (piece: string) => `
 export const ownData = (tx: Reader, piece: Piece): Promise<Data> =>
   dataWithout(tx, piece, "deposit_invoiced", "invoices_counted");
 
+/** The data of an invoice before deposits come off that have their own bill: what is told of its VAT is about these. */
+export const wholeData = (tx: Reader, piece: Piece): Promise<Data> =>
+  dataWithout(tx, piece, "advance_to_deduct", "invoices_counted");
+
 export const invoiceData = (
   lines: readonly AmountLine[],
   has_taxes: unknown,

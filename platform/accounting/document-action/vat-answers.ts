@@ -9,10 +9,12 @@ import {
   record,
   text,
 } from "../core/fields";
+import { wholeData } from "../deposits/taken-off";
 import { reverseDocument } from "../entries/reverse";
 import { forget } from "../pieces/answers";
-import type { Data } from "../pieces/facts";
+import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { readFacts } from "../pieces/read-facts";
 import { broughtAlong } from "../qualification/bought-before";
 import { exported, withOperation } from "../qualification/known-treatment";
 import { secondHand } from "../qualification/second-hand";
@@ -29,13 +31,16 @@ import { vatTreatment } from "./vat-treatment";
 /** The data of a sale once somebody has told of its VAT: "included_10" says at which rate its price holds it. */
 async function taxedAs(tx: Transaction, id: string, answer: string): Promise<Data> {
   const [piece] = await loadPieces(tx, [id]);
-  if (answer === "exempt" || piece?.facts.kind !== "invoice") return vatTreatment(tx, id, "exempt");
+  const facts = piece && (await wholeFacts(tx, piece));
+  if (answer === "exempt" || facts?.kind !== "invoice") return vatTreatment(tx, id, "exempt");
   if (answer === secondHand) return {};
   return (
-    toldUntaxed(piece.facts, answer) ??
-    withVatInside(piece.facts, [{ vatRate: rateWithin(answer), size: 1 }])
+    toldUntaxed(facts, answer) ?? withVatInside(facts, [{ vatRate: rateWithin(answer), size: 1 }])
   );
 }
+
+const wholeFacts = async (tx: Transaction, piece: Piece) =>
+  readFacts(piece.nature, await wholeData(tx, piece));
 
 /** To what asks whether VAT is due on a piece, or comes back. */
 export const vatAnswers = {
@@ -91,10 +96,11 @@ export const vatAnswers = {
     if (answer === "export") {
       return remember(answer, { data: withOperation(piece?.data, exported) });
     }
-    if (answer === "sale" || answer === secondHand || piece?.facts.kind !== "invoice") {
+    const facts = piece && (await wholeFacts(tx, piece));
+    if (answer === "sale" || answer === secondHand || facts?.kind !== "invoice") {
       return remember(answer);
     }
-    await remember(answer, { data: withPassedOn(piece.facts, answer) });
+    await remember(answer, { data: withPassedOn(facts, answer) });
   },
   second_hand_cost: async ({ tx, tellAtEnd }, id, resolution) => {
     const { cost } = parse(z.object({ cost: positiveAmount }), resolution);

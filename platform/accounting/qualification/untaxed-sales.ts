@@ -1,7 +1,7 @@
 import { isGoodsSold } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
 import { type Changed, inWork, type TiesOf } from "../core/ties";
-import { disbursedCategory, giftCards, withCategories } from "../pieces/amount-lines";
+import { disbursedCategory, giftCards, takesOff, withCategories } from "../pieces/amount-lines";
 import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import { type CompanyFacts, companyOn, vatSince } from "../pieces/company-facts";
@@ -13,7 +13,7 @@ import { countryOf } from "../records/third-parties";
 import { owedByBuyer } from "./known-treatment";
 import { secondHand, secondHandChoice } from "./second-hand";
 
-/** Sold in France without any VAT, and nothing says why. */
+/** Sold in France without any VAT, and nothing says why. A deposit that comes off may have borne some. */
 export function isUntaxedSale(facts: InvoiceFacts): boolean {
   return (
     facts.side === "sale" &&
@@ -23,7 +23,7 @@ export function isUntaxedSale(facts: InvoiceFacts): boolean {
     !facts.intraEu &&
     !facts.foreign &&
     (facts.total ?? 0) > 0 &&
-    facts.lines.every(({ vat }) => vat === 0) &&
+    facts.lines.every((line) => line.vat === 0 || takesOff(line)) &&
     !facts.fiscalCategories.some(({ type }) => type === "type_operation_tva")
   );
 }
