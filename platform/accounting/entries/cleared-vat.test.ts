@@ -116,3 +116,50 @@ test("an invoice that turns out to owe a part of its deposit back leaves no VAT 
   await desk.approveAll();
   expect(await vat()).toEqual([{ line: "44571 -440" }]);
 });
+
+test.each([
+  ["FACTURE_CLIENT", work(100), 120, ["44571 -20", "4458 -20"]],
+  ["FACTURE_FOURNISSEUR", help(100), -120, ["44566 20", "4458 20"]],
+] as const)(
+  "a payment whose own piece waits for approval ends no other of that party (%s)",
+  async (nature, part, amount, halfway) => {
+    const march = await bill(nature, "03", part);
+    await desk.approve(march);
+    const april = await bill(nature, "04", part);
+    await pay(april, "04", amount);
+    const open = () =>
+      desk.books.rows("SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1", [march]);
+    expect(await open()).toEqual([{ left: 120 }]);
+    await desk.approve(april);
+    expect((await vat()).map(({ line }) => line)).toEqual(halfway);
+    expect(await open()).toEqual([{ left: 120 }]);
+    await pay(march, "05", amount);
+    expect(await vat()).toMatchObject([{ line: expect.stringMatching(/^445(71 -|66 )40$/) }]);
+  },
+);
+
+test.each([
+  ["CLIENT", 1, work(1000), work(1000), []],
+  ["CLIENT", 1, work(1000), work(250), ["44571 -150"]],
+  ["FOURNISSEUR", -1, help(1000), help(1000), []],
+] as const)(
+  "VAT goes back once, also where money does before its credit note comes: %s",
+  async (side, way, sold, back, left) => {
+    const invoice = await bill(`FACTURE_${side}`, "03", sold);
+    await desk.approve(invoice);
+    await pay(invoice, "03", way * 1200);
+    await pay(invoice, "04", way * -1.2 * back[1]);
+    const months = () =>
+      desk.books.rows(
+        `SELECT to_char(entry_date, 'MM') AS month, sum(debit - credit) AS amount
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code ~ '^445[67]' GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+      );
+    const before = await months();
+    expect(before).toMatchObject([{ month: "03" }, { month: "04", amount: way * (back[1] / 5) }]);
+    await desk.approve(await bill(`AVOIR_${side}`, "05", back));
+    expect((await vat()).map(({ line }) => line)).toEqual(left);
+    // Returns that were filed in between stay right.
+    expect(await months()).toEqual(before);
+  },
+);

@@ -63,7 +63,7 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
     `WITH open AS MATERIALIZED (
        SELECT id FROM document piece
        WHERE third_party_id = ${anyOf("$1")} AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
-         AND (amount > coalesce((SELECT sum(amount) FROM reconciliation_item WHERE doc_id = piece.id), 0)
+         AND (amount > coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
@@ -79,7 +79,10 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
        JOIN lettering_item beside ON beside.group_id = own.group_id
        JOIN journal_entry_line settling ON settling.id = beside.entry_line_id
        JOIN journal_entry_header other ON other.id = settling.header_id
-       WHERE header.source_doc_id = piece.id) AS settled
+       WHERE header.source_doc_id = piece.id
+         -- Money that went back has made the VAT wait again, until a credit note ended that.
+         OR header.source_txn_id IN (SELECT txn_id FROM v_doc_payment JOIN reconciliation_group recon ON recon.id = group_id
+           WHERE doc_id = piece.id AND gives_back)) AS settled
      CROSS JOIN LATERAL (
        SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
          ORDER BY entry_date DESC), '[]') AS before

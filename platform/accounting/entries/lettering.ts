@@ -121,21 +121,23 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
  */
 async function letterCleared(tx: Transaction, thirdPartyIds: readonly string[]): Promise<void> {
   const lines = await tx.all<Omit<PieceLine, "piece">>(
-    `WITH final AS (
-       SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date, source_doc_id
+    `WITH line AS (
+       SELECT line.id, account_code, third_party_id, debit - credit AS amount, entry_date, source_doc_id, decision
        FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
-       WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]' AND decision = 'APPROVED'
+       WHERE third_party_id = ANY ($1) AND account_code ~ '^4[01]'
          AND header.id NOT IN (SELECT repeated_balances())
+     ), final AS (SELECT * FROM line WHERE decision = 'APPROVED'
      ), cleared AS (
        SELECT account_code, third_party_id FROM final
        GROUP BY account_code, third_party_id HAVING sum(amount) = 0 AND NOT EXISTS (
-         -- A piece whose own payment waits for approval isn't ended by what else was paid.
-         SELECT FROM final own JOIN reconciliation_item ON doc_id = own.source_doc_id
+         -- A piece and its own payment end each other: while one of them waits for approval, nothing else does.
+         SELECT FROM line own JOIN reconciliation_item ON doc_id = own.source_doc_id
          JOIN reconciliation_group recon ON recon.id = group_id
-         JOIN journal_entry_header payment ON source_txn_id = txn_id OR payment.id = recon.metadata->>'entry_id'
+         JOIN standing_entries() payment ON source_txn_id = txn_id OR payment.id = recon.metadata->>'entry_id'
          -- Balances taken over are those of many.
          JOIN journal_entry_line paid ON paid.header_id = payment.id AND paid.third_party_id = own.third_party_id
-         WHERE own.third_party_id = final.third_party_id AND payment.decision = 'PENDING'))
+         WHERE own.third_party_id = final.third_party_id AND own.account_code = final.account_code
+           AND payment.decision <> own.decision))
      SELECT final.id, account_code, third_party_id, amount, entry_date FROM cleared JOIN final USING (account_code, third_party_id)
      WHERE NOT EXISTS (
        SELECT 1 FROM lettering_item JOIN lettering_group lettered ON lettered.id = group_id
