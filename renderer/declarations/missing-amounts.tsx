@@ -3,7 +3,17 @@ import type { AmountToTell, ToldAmount } from "../../platform/accounting/records
 import { createTask } from "../forms/task";
 import { TypedInput } from "../forms/typed-input";
 import { TolvoButton } from "../kit/button/tolvo-button";
-import { asWritten, parseTypedAmount } from "../tables/amount";
+import { asWritten, parseTypedAmount, parseTypedNumber } from "../tables/amount";
+
+/** Forms have a box for what comes in less, and none for a minus. */
+function read({ unit }: AmountToTell, text: string): number | undefined {
+  const amount = unit ? parseTypedNumber(text) : parseTypedAmount(text);
+  return amount === undefined || amount < 0 ? undefined : amount;
+}
+
+/** Forms take whole euros. */
+const written = ({ unit }: AmountToTell, text: string) =>
+  unit ? text.replace(/\s*%\s*$/, "") : asWritten(text).replace(/,00$/, "");
 
 /** Asks for what the books can't know of a return. */
 export function MissingAmounts(props: {
@@ -15,17 +25,21 @@ export function MissingAmounts(props: {
 }) {
   const task = createTask();
   const tell = (told: readonly ToldAmount[]) => void task.start(() => props.onTold(told));
-  const toldOf = ({ cell_ref, form_code }: AmountToTell, amount: number): ToldAmount => ({
+  const toldOf = ({ cell_ref, form_code, unit }: AmountToTell, amount: number): ToldAmount => ({
     cell_ref,
-    amount: Math.round(amount),
+    // The books know how a share is rounded.
+    amount: unit ? amount : Math.round(amount),
     ...(form_code && { form_code }),
   });
-  const told = () =>
-    props.amounts.flatMap((one) => {
-      const amount = parseTypedAmount(props.typed[one.cell_ref] ?? "");
-      return amount === undefined || amount < 0 ? [] : toldOf(one, amount);
-    });
   const figures = () => props.amounts.filter(({ isQuestion }) => !isQuestion);
+  const textOf = ({ cell_ref }: AmountToTell) => props.typed[cell_ref]?.trim() ?? "";
+  const isWrong = (one: AmountToTell) => textOf(one) !== "" && read(one, textOf(one)) === undefined;
+  const told = () =>
+    figures().flatMap((one) => {
+      const amount = read(one, textOf(one));
+      return amount === undefined ? [] : toldOf(one, amount);
+    });
+  const isReady = () => told().length > 0 && !figures().some(isWrong) && !task.running();
   return (
     <>
       <For each={props.amounts.filter(({ isQuestion }) => isQuestion)}>
@@ -56,32 +70,38 @@ export function MissingAmounts(props: {
           class="declaration-amounts"
           onSubmit={(event) => {
             event.preventDefault();
-            if (told().length > 0) tell(told());
+            if (isReady()) tell(told());
           }}
         >
           <For each={figures()}>
-            {({ cell_ref, label }) => {
+            {(figure) => {
               const id = createUniqueId();
               return (
                 <>
-                  <label for={id}>{label}</label>
+                  <label for={id}>{figure.label}</label>
                   <TypedInput
                     id={id}
                     inputmode="decimal"
                     align="right"
                     density="compact"
                     placeholder="0"
-                    // Forms take whole euros.
-                    value={asWritten(props.typed[cell_ref] ?? "").replace(/,00$/, "")}
-                    onType={(text) => props.onType({ [cell_ref]: text })}
+                    unit={figure.unit}
+                    data-invalid={isWrong(figure) ? "true" : undefined}
+                    value={written(figure, textOf(figure))}
+                    onType={(text) => props.onType({ [figure.cell_ref]: text })}
                   />
                 </>
               );
             }}
           </For>
-          <TolvoButton type="submit" size="small" disabled={told().length === 0 || task.running()}>
+          <TolvoButton type="submit" size="small" disabled={!isReady()}>
             Noter
           </TolvoButton>
+          <Show when={figures().some(isWrong)}>
+            <span class="tolvo-canon-message" data-tone="critical" role="alert">
+              Nombre positif attendu
+            </span>
+          </Show>
         </form>
       </Show>
     </>

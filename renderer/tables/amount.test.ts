@@ -44,6 +44,7 @@ test.each([
   ["-", undefined],
   ["", undefined],
   ["1\u202f234,56\u00a0€", 1234.56],
+  ["25 000 euros", 25_000],
   ["12€50", undefined],
   ["€", undefined],
 ])("typing %j gives %j", (text, amount) => {
@@ -54,6 +55,7 @@ test("three decimals are thousands of an amount, decimals of a rate, and either 
   const readings = [parseTypedAmount, parseTypedNumber, parseUndoubted];
   expect(readings.map((read) => read("1.085"))).toEqual([1085, 1.085, undefined]);
   expect(readings.map((read) => read("1,085"))).toEqual([1.085, 1.085, 1.085]);
+  expect(readings.map((read) => read("80\u00a0%"))).toEqual([undefined, 80, undefined]);
 });
 
 test.each([

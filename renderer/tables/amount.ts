@@ -46,20 +46,22 @@ export function formatFigure(value: unknown): string {
 
 /** Only at the end: "12€50" isn't 1250. */
 const withoutSigns = (text: string) =>
-  text.replace(/\s/g, "").replace(/€$/, "").replace("\u2212", "-");
+  text.replace(/\s/g, "").replace(/(€|eur(os?)?)$/i, "").replace("\u2212", "-");
 
-/** A number as people type or paste it, such as a rate: "1 234,56", "-12.3", ",5". */
-export function parseTypedNumber(text: string): number | undefined {
-  const number = readDecimal(withoutSigns(text).replace(",", "."));
+function readNumber(plain: string): number | undefined {
+  const number = readDecimal(plain.replace(",", "."));
   return Number.isFinite(number) ? number : undefined;
 }
+
+/** A number as people type or paste it, such as a rate: "1 234,56", "-12.3", ",5", "80 %". */
+export const parseTypedNumber = (text: string) => readNumber(withoutSigns(text).replace(/%$/, ""));
 
 const thousands = /^[+-]?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/;
 
 /** An amount in whole cents: these have two digits, so that "12.500" can only mean thousands. */
 export function parseTypedAmount(text: string): number | undefined {
   const plain = withoutSigns(text);
-  return parseTypedNumber(thousands.test(plain) ? plain.replaceAll(".", "") : plain);
+  return readNumber(thousands.test(plain) ? plain.replaceAll(".", "") : plain);
 }
 
 /** Prices, litres and kilometres may have three decimals: "2.000" could be either, and is asked about. */

@@ -27,8 +27,7 @@ test("the year's VAT is asked for where balances came within it, box by box", ()
 test("who holds the company, and what it holds, is asked for until it is told", () => {
   const asked = (...told: readonly string[]) => {
     const cells = [
-      ["2033F", "901"],
-      ["2033F", "903"],
+      ...["901", "902", "903", "904"].map((cell_ref) => ["2033F", cell_ref]),
       ["2033G", "905"],
     ].map(([form_code, cell_ref = ""]) => ({
       form_code,
@@ -39,5 +38,7 @@ test("who holds the company, and what it holds, is asked for until it is told", 
     return amountsToTell(facts as unknown as ReturnFacts).map(({ cell_ref }) => cell_ref);
   };
   expect(asked()).toEqual(["903", "904", "901", "902", "905"]);
-  expect([asked("903"), asked("903", "905")]).toEqual([["905"], []]);
+  expect([asked("903", "904"), asked("903", "904", "905")]).toEqual([["905"], []]);
+  // How many there are is half an answer.
+  expect(asked("903", "905")).toEqual(["904"]);
 });

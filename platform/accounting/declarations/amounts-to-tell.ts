@@ -111,21 +111,35 @@ export const partialVat = ({ vat_before_balances: before }: ReturnFacts) =>
 const isOfPartners = ({ form_code, has_partners }: ReturnFacts) =>
   form_code === "LIASSE_RSI" && has_partners;
 
-/** Told once, the answers hold for the next years too. */
-export const asksPartners = (facts: ReturnFacts): boolean =>
-  isOfPartners(facts) &&
-  isUnknown(facts.cells, "901", "2033F") &&
-  isUnknown(facts.cells, "903", "2033F");
-
 export const asksHoldings = (facts: ReturnFacts): boolean =>
   isOfPartners(facts) && isUnknown(facts.cells, "905", "2033G");
 
 const partners = [
-  { cell_ref: "903", label: "Associés, personnes physiques" },
-  { cell_ref: "904", label: "Leurs parts" },
-  { cell_ref: "901", label: "Associés, sociétés" },
-  { cell_ref: "902", label: "Parts de ces sociétés" },
-].map((one) => ({ ...one, form_code: "2033F" }));
+  {
+    holders: { cell_ref: "903", label: "Associés, personnes physiques" },
+    shares: { cell_ref: "904", label: "Leurs parts" },
+  },
+  {
+    holders: { cell_ref: "901", label: "Associés, sociétés" },
+    shares: { cell_ref: "902", label: "Parts de ces sociétés" },
+  },
+];
+
+/** Told once, the answers hold for the next years too. Holders without their shares are half an answer. */
+export function untoldPartners(facts: ReturnFacts): readonly AmountToTell[] {
+  if (!isOfPartners(facts)) return [];
+  const { cells } = facts;
+  const form_code = "2033F";
+  const isNew = partners.every(({ holders }) => isUnknown(cells, holders.cell_ref, form_code));
+  const asked = partners.flatMap(({ holders, shares }) => {
+    if (isNew) return [holders, shares];
+    const isHalf =
+      amountIn(cells, holders.cell_ref, form_code) > 0 &&
+      isUnknown(cells, shares.cell_ref, form_code);
+    return isHalf ? [shares] : [];
+  });
+  return asked.map((one) => ({ ...one, form_code }));
+}
 
 /** Boxes of the annual return that its remarks lead to. */
 function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
@@ -140,7 +154,7 @@ function amountsOfYear(facts: ReturnFacts): readonly AmountToTell[] {
       form_code: "2033D",
       label: `${what}, tout l’exercice`,
     })),
-    ...(asksPartners(facts) ? partners : []),
+    ...untoldPartners(facts),
     ...(asksHoldings(facts)
       ? [{ cell_ref: "905", form_code: "2033G", label: "Sociétés détenues à 10\u00a0% ou plus" }]
       : []),
@@ -167,7 +181,9 @@ export function amountsToTell(facts: ReturnFacts): readonly AmountToTell[] {
   }
   const share = shareCells[form_code];
   const ofVat = [
-    ...(facts.asks_vat_share && share ? [{ cell_ref: share, label: "Part déduite, en %" }] : []),
+    ...(facts.asks_vat_share && share
+      ? [{ cell_ref: share, label: "Part déduite", unit: "%" as const }]
+      : []),
     ...(asksVehicleTax(facts)
       ? [{ cell_ref: `${vehicleTaxLines[form_code]}_TAXE`, label: "Taxe sur les véhicules" }]
       : []),

@@ -85,6 +85,12 @@ function faultOf(
   return `La case «\u00a0${cell_ref}\u00a0» est un total\u00a0: corrigez les lignes qui le forment (${(given.length > 0 ? given : terms).join(", ")}).`;
 }
 
+/** The share of VAT that is deducted has whole percents, to the owner's good (tax code, annex II, article 206, V). */
+const roundedUp = ({ amount, ...input }: Input): Input => ({
+  ...input,
+  amount: amount == null ? amount : Math.ceil(amount),
+});
+
 /** Keeps what the books can't know; a return that is prepared already follows. */
 export async function saveInputs(
   call: ChangeCall,
@@ -112,7 +118,7 @@ export async function saveInputs(
     if (fault) throw new Refusal(fault);
     if (cell.kind === "reduced_rate") await tellReducedRate(tx, periodId, input.amount);
     else if (cell.kind === "due_day") await tellDueDay(tx, input.amount);
-    else await store(tx, periodId, code, input);
+    else await store(tx, periodId, code, cell.is_percentage ? roundedUp(input) : input);
   }
   await completeImports(tx, periodId, code, inputs);
 

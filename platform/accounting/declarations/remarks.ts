@@ -3,7 +3,6 @@ import { toEuros, total } from "../records/money";
 import {
   asksExemptDividends,
   asksHoldings,
-  asksPartners,
   asksReducedRate,
   missingTaxes,
   partialVat,
@@ -11,6 +10,7 @@ import {
   takesReducedRate,
   untaxedSales,
   untoldLosses,
+  untoldPartners,
 } from "./amounts-to-tell";
 import { amountIn, isUnknown } from "./cells";
 import { neverPaidRemark } from "./never-paid-remark";
@@ -120,7 +120,7 @@ function annualReturn(facts: ReturnFacts): readonly Remark[] {
     neverPaidRemark(facts),
     ...notDeducted(facts),
     ...yearEnd(facts),
-    asksPartners(facts) &&
+    untoldPartners(facts).length > 0 &&
       "Qui sont les associés, et combien de parts chacun détient-il\u00a0? Le tableau 2033-F le demande.",
     asksHoldings(facts) &&
       "L’entreprise détient-elle au moins 10\u00a0% d’une autre société\u00a0? Le tableau 2033-G le demande.",

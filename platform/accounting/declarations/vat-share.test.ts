@@ -90,7 +90,7 @@ test("who lets flats without VAT and sells with it is asked once a year how much
   expect(await desk.call("fiscal_action", "UPSERT_INPUTS", tell(250))).toMatchObject({
     error: "Un pourcentage va de 0 à 100.",
   });
-  await desk.done("fiscal_action", "UPSERT_INPUTS", tell(25));
+  await desk.done("fiscal_action", "UPSERT_INPUTS", tell(24.2));
   const told = await prepare("02");
   expect(told).toMatchObject({ asked: [], deducted: [0, 50] });
   expect(told.remarks).not.toMatch(/dépenses communes|diffèrent/);

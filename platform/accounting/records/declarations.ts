@@ -50,6 +50,8 @@ export interface AmountToTell {
   readonly label: string;
   /** Yes is 1, no is 0. */
   readonly isQuestion?: true;
+  /** All others are whole euros, or counts. */
+  readonly unit?: "%";
 }
 
 /** What a remark on a return names, and where a click on the name leads. */
@@ -71,7 +73,6 @@ export interface ReturnRemarks {
 }
 
 export interface ToldAmount extends Pick<AmountToTell, "cell_ref" | "form_code"> {
-  /** In whole euros. */
   readonly amount: number;
 }
 
