@@ -5,7 +5,7 @@ import "./number-field.css";
 
 interface NumberFieldProps extends Omit<TypedInputProps, "value" | "onType" | "onLeave"> {
   readonly value: number;
-  /** What a text means; unset where it means nothing, and then nothing changes. */
+  /** What a text means; unset where it means nothing. */
   readonly read?: (text: string) => number | undefined;
   /** Said of a text that means nothing. */
   readonly refusal?: string;
@@ -24,6 +24,8 @@ const readNumber = (text: string, unit?: string) => {
 /** A number as people type it, told as soon as the text means one. */
 export function NumberField(props: NumberFieldProps) {
   const [isReadable, setReadable] = createSignal(true);
+  /** From before the typing: "25 OOO" was 25 on its way to nothing. */
+  let former: number | undefined;
   const [own, input] = splitProps(props, [
     "value",
     "read",
@@ -42,10 +44,12 @@ export function NumberField(props: NumberFieldProps) {
         data-invalid={isReadable() ? undefined : "true"}
         onType={(text) => {
           const number = own.read ? own.read(text) : readNumber(text, input.unit);
+          former ??= own.value;
           setReadable(number !== undefined);
-          if (number !== undefined) own.onNumber(number);
+          own.onNumber(number ?? former);
         }}
         onLeave={() => {
+          former = undefined;
           setReadable(true);
           own.onLeave?.();
         }}

@@ -20,6 +20,7 @@ const openCompany = (fiscal: readonly Fields[]) =>
         address_street: "1 rue du Port",
         dirigeant: "Ana",
         capital: 10000,
+        creation_date: "2020-01-15",
       } as Fields,
       fiscal,
     }),
@@ -71,6 +72,7 @@ test("who two companies are stays in its place, whatever answers come", async ()
     address_street: "14 place du Marché",
     dirigeant: "Ana",
     capital: 10000,
+    creation_date: "2020-01-15",
   });
 });
 
@@ -108,6 +110,15 @@ test("an amount that can’t be one says why, and isn’t called saved", async (
   await userEvent.tab();
   await expect.element(textbox("Capital")).toHaveValue("10\u202f000");
   await expect.element(text("Montant positif attendu")).not.toBeInTheDocument();
+});
+
+test("a founding date that is emptied comes back, and isn’t called saved", async () => {
+  await openCompany([{ regime_imposition: "IS" }]);
+  await textbox("Date de création").click();
+  await userEvent.keyboard("{Control>}a{/Control}{Backspace}");
+  await userEvent.tab();
+  await expect.element(textbox("Date de création")).toHaveValue("15/01/2020");
+  expect(text("Enregistré").query()).toBeNull();
 });
 
 test("a figure that was saved as it was typed stays, and Escape goes on from there", async () => {
@@ -197,6 +208,7 @@ test("a company without a tax regime gets one when its user says so", async () =
 test("rules are made and changed for one company, and a refused choice goes back", async () => {
   const hotel: Fields = { key: "hotel", title: "Hébergement", source: "factory", enabled: true };
   const amount = { field: "montants.ttc", label: "Montant TTC", type: "number", ops: ["gt"] };
+  const toManager = { field: "to_manager", label: "Dirigeant", type: "boolean", ops: ["eq"] };
   const { books, refuseNext, goOnIn } = await openCompanyTab("qualification", {
     newBooks: () => new Map<unknown, Fields>([["hotel", hotel]]),
     answer(rules, _, { action, params }) {
@@ -204,7 +216,10 @@ test("rules are made and changed for one company, and a refused choice goes back
       if (/UPSERT|TOGGLE/.test(String(action))) {
         rules.set(change.key, { ...rules.get(change.key), ...change });
       }
-      return { rules: [...rules.values()], fields: [{ ...amount, values: [] }] };
+      return {
+        rules: [...rules.values()],
+        fields: [amount, toManager].map((field) => ({ ...field, values: [] })),
+      };
     },
   });
   await button("Nouvelle règle").click();
@@ -221,6 +236,11 @@ test("rules are made and changed for one company, and a refused choice goes back
   await expect.element(text("Enregistré")).toBeVisible();
   await userEvent.keyboard("5");
   await expect.element(textbox("Taux")).toHaveValue("7,5");
+  // Without its last condition it would take each purchase at once.
+  await expect.element(button("Supprimer la condition")).toBeDisabled();
+  await button("Ajouter une condition").click();
+  await button("Supprimer la condition").last().click();
+  await expect.element(button("Supprimer la condition")).toBeDisabled();
   await textbox("Description").fill("Avec des clients");
   await goOnIn(garage);
   const own = () => books[bakery]?.get("repas_d_affaires");

@@ -51,8 +51,12 @@ export function SettingsCompany() {
     reading,
     id: () => "identity",
     stored: () => reading.value() && identityOf(siren(), row(), current()?.name ?? undefined),
-    // A company always has a name: an emptied one comes back.
-    tidy: (entered, stored) => (entered.name.trim() ? entered : { ...entered, name: stored.name }),
+    // A company always has a name and a first day: emptied ones come back.
+    tidy: (entered, stored) => ({
+      ...entered,
+      name: entered.name.trim() ? entered.name : stored.name,
+      creationDate: entered.creationDate || stored.creationDate,
+    }),
     async save({ siren, formSince }, changed, { mcpCall }) {
       const dated = changed.legalForm ? { ...changed, formSince } : changed;
       const answer = await mcpCall("init_company", identityArgs({ ...dated, siren }));

@@ -43,6 +43,8 @@ export function ConditionBuilder(props: ConditionBuilderProps) {
               ({ field }) => field === conditionField(condition()) || !used().has(field),
             )}
             onChange={(next) => props.onChange(props.conditions.with(index, next))}
+            // A rule without any would take each purchase at once.
+            isOnly={props.conditions.length === 1}
             onRemove={() => props.onChange(props.conditions.toSpliced(index, 1))}
           />
         )}
@@ -78,6 +80,7 @@ function Choice<Option>(props: SelectProps<Option> & { name: string }) {
 function ConditionRow(props: {
   condition: Accessor<RuleCondition>;
   fields: readonly ConditionField[];
+  isOnly: boolean;
   onChange: (condition: RuleCondition) => void;
   onRemove: () => void;
 }) {
@@ -167,7 +170,8 @@ function ConditionRow(props: {
       <IconButton
         icon="close-small"
         variant="ghost"
-        aria-label="Supprimer"
+        aria-label="Supprimer la condition"
+        disabled={props.isOnly}
         onClick={() => props.onRemove()}
       />
     </div>
