@@ -70,10 +70,17 @@ export function watchOutside(layer: PopoverLayer, isOpen: Accessor<boolean>, rep
     if (target === document.documentElement && hasOpenPopup(layer)) return;
     report();
   };
+  /** A press in a PDF reaches that alone: the page only loses the focus to it. */
+  const checkEmbedded = () => {
+    const { activeElement } = document;
+    if (activeElement?.matches("embed, iframe") && !isInsideLayer(layer, activeElement)) report();
+  };
   createEffect(() => {
     if (!isOpen()) return;
     for (const type of ["pointerdown", "focusin"]) window.addEventListener(type, check, true);
+    window.addEventListener("blur", checkEmbedded);
     onCleanup(() => {
+      window.removeEventListener("blur", checkEmbedded);
       for (const type of ["pointerdown", "focusin"]) window.removeEventListener(type, check, true);
     });
   });

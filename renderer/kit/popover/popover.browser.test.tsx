@@ -48,6 +48,22 @@ test("nested panels count as inside; a press closes only what it is outside of",
   await expect.element(button("Ailleurs")).toHaveFocus();
 });
 
+test("a press in an embedded page closes a panel beside it, and none that holds it", async () => {
+  const frame = (title: string) => <iframe title={title} srcdoc="<p>Facture</p>" />;
+  show(() => (
+    <>
+      <Named name="A">{frame("Dedans")}</Named>
+      {frame("Ailleurs")}
+    </>
+  ));
+  await userEvent.click(button("A"));
+  await userEvent.click(page.getByTitle("Dedans"));
+  await areOpen("Panneau A");
+  await userEvent.click(page.getByLabelText("Champ A"));
+  await userEvent.click(page.getByTitle("Ailleurs"));
+  await areOpen();
+});
+
 test("Tab leaves a panel as if it stood behind its trigger", async () => {
   show(() => (
     <>

@@ -118,6 +118,15 @@ test("what is typed after a click beside a figure takes its place, and in it sta
   await expect.element(amount).toHaveValue("50");
 });
 
+test("who came by Tab and has typed goes on where he clicks", async () => {
+  show(() => <TolvoNumberInput aria-label="Montant" align="right" />);
+  const amount = page.getByRole("textbox", { name: "Montant" });
+  await userEvent.keyboard("{Tab}250");
+  await userEvent.click(amount, { position: { x: 4, y: 8 } });
+  await userEvent.keyboard("1");
+  await expect.element(amount).toHaveValue("1250");
+});
+
 test("a press on a unit enters its field", async () => {
   show(() => <TolvoNumberInput aria-label="Capital" unit="€" value="110" />);
   await userEvent.click(page.getByText("€"));

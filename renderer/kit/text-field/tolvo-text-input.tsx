@@ -34,6 +34,10 @@ function takeWhole({ currentTarget: input }: Event) {
   if (input instanceof HTMLInputElement && input.selectionEnd === 0) input.select();
 }
 
+/** Who entered it by another way and has typed stands in it: his next click leaves what he typed. */
+const letStand = ({ currentTarget: input }: Event) =>
+  input?.removeEventListener("click", takeWhole);
+
 /** The frame and the unit look like the field, so that a press there means it. */
 function enterField(event: MouseEvent & { currentTarget: HTMLElement }) {
   const input = event.currentTarget.querySelector("input");
@@ -80,7 +84,10 @@ export function TolvoTextInput(props: TolvoTextInputProps) {
   const handlers = {
     onFocus(event: InputFocusEvent) {
       setFocused(true);
-      if (own.align === "right") event.currentTarget.addEventListener("click", takeWhole, once);
+      if (own.align === "right") {
+        event.currentTarget.addEventListener("click", takeWhole, once);
+        event.currentTarget.addEventListener("input", letStand, once);
+      }
       own.onFocus?.(event);
     },
     onBlur(event: InputFocusEvent) {
