@@ -1,4 +1,3 @@
-import type { PromptAttachments } from "./attachments/attachments";
 import type { PromptEditor } from "./editor/editor";
 import type { PromptHistory } from "./history/prompt-history";
 import type { ComposerState } from "./state";
@@ -7,7 +6,6 @@ interface KeysInput {
   readonly editor: PromptEditor;
   readonly state: ComposerState;
   readonly history: PromptHistory;
-  readonly attachments: PromptAttachments;
   readonly submit: () => void;
   readonly abort: () => void;
   /** Whether the prompt was sent and waits for its files. */
@@ -18,7 +16,7 @@ interface KeysInput {
 
 /** What the keys do in the field of the prompt, beside writing. */
 export function createPromptKeys(input: KeysInput) {
-  const { editor, state, history, attachments } = input;
+  const { editor, state, history } = input;
 
   /** True when the field takes the key. */
   function leave(): boolean {
@@ -37,11 +35,6 @@ export function createPromptKeys(input: KeysInput) {
     if (editor.isImeComposing(event)) return false;
 
     if (key === "Escape") return leave();
-    if (key.toLowerCase() === "u" && (ctrlKey || metaKey) && !altKey && !shiftKey) {
-      // The command of the same keys would open a second chooser.
-      if (state.mode() === "normal") void attachments.pick();
-      return true;
-    }
     if (code === "KeyG" && ctrlKey && !metaKey && !altKey && !shiftKey) {
       const isWorking = state.isWorking();
       if (isWorking) input.abort();

@@ -67,7 +67,6 @@ export function PromptInput(props: PromptInputProps) {
     editor,
     state,
     history,
-    attachments,
     submit: send,
     abort: () => void abort(),
     isHeld,

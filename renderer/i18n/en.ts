@@ -7,7 +7,7 @@ export const appDictEn = {
   "command.server.switch": "Switch server",
   "command.settings.open": "Open settings",
   "command.settings.open.description": "Set up the application, the company and the agent",
-  "command.palette": "Command palette",
+  "command.palette": "Search",
   "command.language.cycle": "Cycle language",
   "command.language.set": "Use language: {{language}}",
   "command.file.open": "Open file",

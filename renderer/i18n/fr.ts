@@ -10,7 +10,7 @@ export const appDictFr = translation<typeof appDictEn>()({
   "command.server.switch": "Changer de serveur",
   "command.settings.open": "Ouvrir les paramètres",
   "command.settings.open.description": "Régler l'application, la société et l'agent",
-  "command.palette": "Palette de commandes",
+  "command.palette": "Rechercher",
   "command.language.cycle": "Changer de langue",
   "command.language.set": "Utiliser la langue\u00a0: {{language}}",
   "command.file.open": "Ouvrir un fichier",

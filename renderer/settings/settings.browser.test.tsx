@@ -58,7 +58,7 @@ test("a shortcut is cleared, found by its keys, and comes back with all others",
     commands: [{ id: "tab.close", title: "Fermer l’onglet", keybind: "mod+w" }],
   });
   await page.getByRole("searchbox").fill("maj+p");
-  await expect.element(button(/^Palette/)).toBeVisible();
+  await expect.element(button(/^Rechercher/)).toBeVisible();
   expect(button(/^Fermer l’onglet/).query()).toBeNull();
   await userEvent.click(button("Effacer"));
   const keys = button(/^Fermer l’onglet/);

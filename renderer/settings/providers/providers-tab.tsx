@@ -10,7 +10,7 @@ import { providerRank, useProviders } from "../../state/models/providers";
 import { useServerSDK, useServerSync } from "../../sync/bundles/contexts";
 import { SettingsEmpty, SettingsHeader, SettingsPage, SettingsSection } from "../blocks/blocks";
 import { showRequestError } from "../notices";
-import { OPENAI_COMPATIBLE } from "./custom/validate";
+import { isOwnProvider } from "./custom/validate";
 import { providerDisconnected } from "./notices";
 import { openProviderDialog } from "./provider-dialog";
 
@@ -52,11 +52,8 @@ export function SettingsProviders() {
 
   async function disconnect({ id: providerID, name }: Provider) {
     setLeaving(providerID);
-    const entry = sync.data.config.provider?.[providerID];
-    const isDeclared =
-      entry?.npm === OPENAI_COMPATIBLE && Object.keys(entry.models ?? {}).length > 0;
     try {
-      if (isDeclared) {
+      if (isOwnProvider(sync.data.config.provider?.[providerID])) {
         // Its entry stays in the configuration, for the day when it is connected again.
         await client.auth.remove({ providerID }).catch(() => {});
         const disabled = new Set(sync.data.config.disabled_providers).add(providerID);

@@ -27,7 +27,8 @@ export function SettingsKeybinds() {
 
   const shortcuts = createMemo(() =>
     shortcutsOf({
-      palette: { title: t("command.palette"), description: "Ouvre la palette de commandes." },
+      // It opens the search, which lists no commands.
+      palette: { title: t("command.palette"), description: t("palette.search.placeholder") },
       catalog: command.catalog,
       options: command.options,
       overrides: current.keybinds,

@@ -10,8 +10,8 @@ export function AnswerForm(props: {
   label: string;
   placeholder?: string | undefined;
   isSecret?: boolean;
-  /** Told about an empty answer. */
-  required: string;
+  /** Told about an empty answer; unset where that is one too. */
+  required: string | undefined;
   /** Told about a refusal without words of its own. */
   refused: string;
   send: (text: string) => Promise<void>;
@@ -29,7 +29,7 @@ export function AnswerForm(props: {
     if (sending()) return;
     // Keys and codes are pasted, often with a blank beside them.
     const answer = text().trim();
-    if (!answer) {
+    if (!answer && props.required) {
       setError(props.required);
       return;
     }

@@ -2,7 +2,8 @@ import { Show } from "solid-js";
 import { keyPages } from "../../../../bridge/addresses";
 import { useLanguage } from "../../../foundation/language/context";
 import { Link } from "../../../kit/link/link";
-import { useServerSDK } from "../../../sync/bundles/contexts";
+import { useServerSDK, useServerSync } from "../../../sync/bundles/contexts";
+import { isOwnProvider } from "../custom/validate";
 import { AnswerForm } from "./answer-form";
 
 /** Takes the provider's key; the agent server keeps it under the user's protection. */
@@ -13,11 +14,30 @@ export function ApiKeyView(props: {
 }) {
   const { t } = useLanguage();
   const { client } = useServerSDK();
+  const sync = useServerSync();
+  const isOwn = () => isOwnProvider(sync.data.config.provider?.[props.provider]);
+
+  async function store(key: string) {
+    const { provider: providerID } = props;
+    if (key) await client.auth.set({ providerID, auth: { type: "api", key } });
+    else {
+      const disabled = sync.data.config.disabled_providers ?? [];
+      await sync.updateConfig({ disabled_providers: disabled.filter((id) => id !== providerID) });
+    }
+    await props.onStored();
+  }
+
   return (
     <>
       <Show
         when={props.provider === "ferrolin"}
-        fallback={<p>{t("provider.connect.apiKey.description", { provider: props.name })}</p>}
+        fallback={
+          <p>
+            {isOwn()
+              ? t("provider.custom.field.apiKey.description")
+              : t("provider.connect.apiKey.description", { provider: props.name })}
+          </p>
+        }
       >
         <p>{t("provider.connect.ferrolinKyt.line1")}</p>
         <p>{t("provider.connect.ferrolinKyt.line2")}</p>
@@ -36,12 +56,9 @@ export function ApiKeyView(props: {
         isSecret
         label={t("provider.connect.apiKey.label", { provider: props.name })}
         placeholder={t("provider.connect.apiKey.placeholder")}
-        required={t("provider.connect.apiKey.required")}
+        required={isOwn() ? undefined : t("provider.connect.apiKey.required")}
         refused={t("common.requestFailed")}
-        send={async (key) => {
-          await client.auth.set({ providerID: props.provider, auth: { type: "api", key } });
-          await props.onStored();
-        }}
+        send={store}
       />
     </>
   );

@@ -113,3 +113,21 @@ test("a key that can't be stored stays in its field, with the reason", async () 
   await connected();
   expect(callsOf("auth.set").at(-1)).toMatchObject({ auth: { type: "api", key: "sk-1" } });
 });
+
+test("a provider of one's own that needs no key is connected again without one", async () => {
+  const own = { npm: "@ai-sdk/openai-compatible", models: { petit: { name: "Petit" } } };
+  const { callsOf } = await connect([{ type: "api", label: "Clé" }], {
+    "global.config.get": () => ({
+      provider: { atelier: own },
+      disabled_providers: ["b", "atelier"],
+    }),
+    "global.config.update": () => ({}),
+  });
+  await expect.element(page.getByText(/^Optionnel/)).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await connected();
+  expect(callsOf("auth.set")).toEqual([]);
+  expect(callsOf("global.config.update")).toMatchObject([
+    { config: { disabled_providers: ["b"] } },
+  ]);
+});

@@ -33,6 +33,11 @@ interface CustomProviderResult {
 export type CustomProviderErrors = Readonly<Record<string, TextKey>>;
 
 export const OPENAI_COMPATIBLE: ProviderEntry["npm"] = "@ai-sdk/openai-compatible";
+
+/** Declared in full by the user: one on his own machine may need no key. */
+export const isOwnProvider = (entry: ProviderEntry | undefined) =>
+  entry?.npm === OPENAI_COMPATIBLE && Object.keys(entry.models ?? {}).length > 0;
+
 const PROVIDER_ID = /^[a-z0-9][a-z0-9_-]*$/;
 const VARIABLE = /^\{env:([^}]+)\}$/;
 
