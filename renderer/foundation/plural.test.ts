@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { newOne, thisOne, told } from "./plural";
+import { newOne, pluralOf, thisOne, told } from "./plural";
 
 test.each([
   ["tiers", "Nouveau tiers", "ce tiers", "tiers créé"],
@@ -16,4 +16,11 @@ test("a word without a singular", () => {
     "ces frais kilométriques",
     "Frais kilométriques créés",
   ]);
+});
+
+test.each([
+  ["Caisse ou service modifié", "Caisses ou services modifiés"],
+  ["tiers ajouté", "tiers ajoutés"],
+])("several times %s", (one, several) => {
+  expect(pluralOf(one)).toBe(several);
 });

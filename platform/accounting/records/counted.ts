@@ -1,5 +1,5 @@
-/** "opérations rapprochées": in French every word takes its s, unless it has one ("tiers ajoutés"). */
-export const pluralOf = (words: string) => words.replace(/(?<=\p{L})(?<!s)(?= |$)/gu, "s");
+/** "opérations rapprochées": in French every word takes its s, unless it has one ("tiers ajoutés") or joins two. */
+export const pluralOf = (words: string) => words.replace(/(?<=\p{L})(?<!s|\bou)(?= |$)/gu, "s");
 
 /** "1 pièce", "3 pièces". */
 export const counted = (count: number, one: string, several = pluralOf(one)) =>

@@ -5,7 +5,7 @@ import { uncountedStages } from "./stages";
 export interface UndoObstacle {
   /** The action. */
   readonly id: string;
-  readonly kind: "approved" | "reversed" | "closed" | "filed" | "gap" | "later";
+  readonly kind: "approved" | "reversed" | "answered" | "closed" | "filed" | "gap" | "later";
   /** The action that stands in the way: itself, or a later one on the same rows. */
   readonly by: string;
   readonly title: string;
@@ -74,6 +74,9 @@ export const undoObstacles = (which: string) => `
                                ON table_name = 'period' AND period.id = row_id
                                WHERE correlation_id = by AND before ? 'stage' AND stage = 'closed')
           THEN 'closed'
+          WHEN EXISTS (SELECT FROM audit_change WHERE correlation_id = by AND table_name = 'sales_source'
+                       AND op = 'update')
+          THEN 'answered'
           WHEN EXISTS (SELECT FROM audit_change JOIN journal_entry_header header
                        ON table_name = 'journal_entry_header' AND header.id = row_id
                        WHERE correlation_id = by AND reversal_of_header_id IS NOT NULL)
@@ -104,6 +107,13 @@ export function whyNotUndone({ kind, title }: Pick<UndoObstacle, "kind" | "title
       return {
         error: "Une contrepassation validée ne s’annule plus.",
         suggested_alternative: "Comptabiliser la pièce à nouveau",
+      };
+    case "answered":
+      return {
+        error:
+          "Cette réponse sur vos ventes a changé des écritures validées\u00a0: elle ne s’annule plus.",
+        suggested_alternative:
+          "Redonnez l’ancienne réponse dans les réglages de la société, sous «\u00a0Caisse et encaissements\u00a0».",
       };
     case "closed":
       // What a closing handed on stands in the next year: nobody reverses opening balances.

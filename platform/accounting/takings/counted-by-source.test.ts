@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
+import { correlationOf, undo } from "../testing/recorder";
 import { openMovements, statement, type Telling } from "../testing/tellings";
 import { deposit, sale, takings } from "../testing/usual-papers";
 
@@ -163,6 +164,21 @@ test("the next month's invoices wait for the till, and count again when it was a
   await tell("none", `${desk.year}-04-01`);
   await desk.approveAll();
   expect(await sold()).toBe(1000 + 500 + 100);
+});
+
+test("an answer that took back approved sales isn't undone: the former one brings them back", async () => {
+  await desk.restart();
+  for (const paper of [byCard, closing("03-14", 1200)]) await paper.tell(desk);
+  await answerAll({ invoices_counted: "none" });
+  await desk.approveAll();
+  const said = await tell("all");
+  expect(await sold()).toBe(1000);
+  expect(await undo(desk.books, correlationOf(said))).toMatchObject({
+    suggested_alternative: expect.stringContaining("Redonnez l’ancienne réponse"),
+  });
+  await tell("none");
+  await desk.approveAll();
+  expect(await sold()).toBe(1100);
 });
 
 test("an invoice is in the closing of its week, which may come after the answer", async () => {

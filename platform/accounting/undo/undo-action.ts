@@ -111,12 +111,18 @@ async function findUndoable(call: ChangeCall, correlationId: string) {
   return action;
 }
 
+/** Where the agent has a way of its own. */
+const waysOfAgent: Partial<Record<UndoObstacle["kind"], string>> = {
+  reversed: wayBack,
+  answered:
+    "Redonne l’ancienne réponse\u00a0: entity_action PATCH de la caisse ou du service (sales_source).",
+};
+
 async function refuseObstacles({ tx, caller }: ChangeCall, correlationId: string): Promise<void> {
   const sql = undoObstacles("correlation_id = $1");
   const obstacle = await tx.first<UndoObstacle>(sql, [correlationId]);
-  if (obstacle?.kind === "reversed" && caller.actor === "LLM") {
-    throw new Refusal(whyNotUndone(obstacle).error, { suggested_alternative: wayBack });
-  }
+  const own = obstacle && caller.actor === "LLM" && waysOfAgent[obstacle.kind];
+  if (own) throw new Refusal(whyNotUndone(obstacle).error, { suggested_alternative: own });
   if (obstacle) refuse(obstacle);
 }
 
