@@ -46,7 +46,10 @@ export function formatFigure(value: unknown): string {
 
 /** Only at the end: "12€50" isn't 1250. */
 const withoutSigns = (text: string) =>
-  text.replace(/\s/g, "").replace(/(€|eur(os?)?)$/i, "").replace("\u2212", "-");
+  text
+    .replace(/\s/g, "")
+    .replace(/(€|eur(os?)?)$/i, "")
+    .replace("\u2212", "-");
 
 function readNumber(plain: string): number | undefined {
   const number = readDecimal(plain.replace(",", "."));
