@@ -359,6 +359,58 @@ test("an invoice opens in its form as it was written, whatever its customer's re
   await close();
 });
 
+test("the VAT to pay is what is left of all returns, and for a month what its own return asks", async () => {
+  await open();
+  const now = new Date().getFullYear();
+  const database = new Database(books.address);
+  const months = [
+    ["tva_12", `${now - 1}-12-01`, `${now - 1}-12-31`],
+    ["tva_01", `${now}-01-01`, `${now}-01-31`],
+  ];
+  await database.write(async (tx) => {
+    for (const year of [now - 1, now]) {
+      await tx.run(
+        `INSERT INTO period (id, type, start_date, end_date) VALUES ($1, 'EXERCICE', $2, $3)`,
+        [`per_${year}`, `${year}-01-01`, `${year}-12-31`],
+      );
+    }
+    for (const month of months) {
+      await tx.run(
+        `INSERT INTO period (id, type, start_date, end_date) VALUES ($1, 'TVA', $2, $3)`,
+        month,
+      );
+    }
+  });
+  await readPeriods();
+  const declare = (day: string, lines: string) =>
+    database.write(async (tx) => {
+      const metadata = { type_od: "tva_liquidation" };
+      const document = await tx.insert("document", { nature: "OD", stage: "done", metadata });
+      await book(tx, { day, lines, exercise: `per_${day.slice(0, 4)}`, document });
+    });
+  const pay = (day: string, lines: string) =>
+    database.write((tx) => book(tx, { day, lines, exercise: `per_${now}` }));
+  const contexts = [
+    everything,
+    ...["tva_12", "tva_01"].map((id) => contextOf(periods.find((one) => one.periodId === id))),
+  ];
+  const told = () =>
+    Promise.all(
+      contexts.map(async (context) => (await figures("tva", "a_decaisser", context)).a_decaisser),
+    );
+
+  await declare(`${now - 1}-12-31`, "44571 2333, 44551 -2333");
+  expect(await told()).toEqual([2333, 2333, 0]);
+  await pay(`${now}-01-21`, "44551 2333, 512 -2333");
+  expect(await told()).toEqual([0, 2333, 0]);
+  await declare(`${now}-01-31`, "44571 784, 44551 -784");
+  expect(await told()).toEqual([784, 2333, 784]);
+  await pay(`${now}-02-21`, "44551 784, 512 -784");
+  expect(await told()).toEqual([0, 2333, 784]);
+  await database.close();
+  await close();
+});
+
 /** Views with the column that tells it, and its place where several sources have one. */
 const toReceive = [
   ["suivi-paiements", "creances"],
