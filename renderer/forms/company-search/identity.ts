@@ -24,8 +24,7 @@ export const LEGAL_FORMS: readonly string[] = legalForms.map(({ name }) => name)
 export const mapFormeJuridique = (code = "") =>
   legalForms.find(({ codes }) => codes.includes(code))?.name;
 
-export const codeOfLegalForm = (form: string) =>
-  legalForms.find(({ name }) => name === form)?.codes[0];
+const codeOfLegalForm = (form: string) => legalForms.find(({ name }) => name === form)?.codes[0];
 
 export function computeTvaIntra(siren: string): string | undefined {
   const number = normalizeSiren(siren);
@@ -57,3 +56,11 @@ export const usualTaxes = (legalCode: string | undefined, activityCode: string |
       ? ("FRANCHISE" as const)
       : ("MENSUEL" as const),
 });
+
+/** What another legal form changes of it. All else stays: it may have been chosen. */
+export function taxesTurnedBy(former: string, next: string, activityCode: string | undefined) {
+  const usual = (form: string) => usualTaxes(codeOfLegalForm(form), activityCode);
+  const before = new Map<string, string>(Object.entries(usual(former)));
+  const turned = Object.entries(usual(next)).filter(([tax, value]) => before.get(tax) !== value);
+  return Object.fromEntries(turned) as Partial<ReturnType<typeof usualTaxes>>;
+}

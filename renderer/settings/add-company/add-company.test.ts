@@ -19,7 +19,7 @@ const company: NewCompany = {
   },
 };
 
-test("an attempt that failed halfway goes on where it was, without a second registration", async () => {
+test("an attempt that failed halfway goes on where it was, with what was put right since", async () => {
   const calls: { tool: string; args: Record<string, unknown> }[] = [];
   let answers: object[] = [{ status: "OK" }, { status: "ERROR", message: "Régime inconnu." }];
   vi.stubGlobal("window", { __TOLVO__: { serverUrl: "http://127.0.0.1:1" } });
@@ -27,20 +27,27 @@ test("an attempt that failed halfway goes on where it was, without a second regi
     calls.push(JSON.parse(String(init.body)));
     return Response.json(answers.shift());
   });
-  const register = vi.fn(async () => ({}));
+  const registry: string[] = [];
   const platform = {
-    createCompany: register,
+    createCompany: async (_siren: string, name: string) => registry.push(`made ${name}`),
+    setCompanyName: async (_siren: string, name: string) => registry.push(`named ${name}`),
     startPostgresServer: async () => "postgres://x",
     setMcpDatabase: async () => {},
     getCompanyWorkingDir: async () => "/books/123456789",
   } as unknown as Platform;
   const registration = {};
 
-  await expect(createCompany(platform, company, registration)).rejects.toThrow("Régime inconnu.");
+  const first = {
+    ...company,
+    identity: { ...company.identity, name: "Aubri", manager: "A. Aubry" },
+  };
+  await expect(createCompany(platform, first, registration)).rejects.toThrow("Régime inconnu.");
   answers = [{ status: "OK" }, { status: "OK" }];
   expect(await createCompany(platform, company, registration)).toBe("/books/123456789");
-  expect(register).toHaveBeenCalledTimes(1);
-  expect(calls[0]?.args).toEqual({ siren: "123456789", name: "Aubry", siret: "12345678900011" });
+  expect(registry).toEqual(["made Aubri", "named Aubry"]);
+  expect(calls[0]?.args).toMatchObject({ siren: "123456789", siret: "12345678900011" });
+  // What was emptied is told too: the books keep what is left out.
+  expect(calls[2]?.args).toMatchObject({ name: "Aubry", dirigeant: "" });
   expect(calls[1]?.args).toMatchObject({ assujetti_tva: false, closing_month: 6, closing_day: 31 });
   vi.unstubAllGlobals();
 });

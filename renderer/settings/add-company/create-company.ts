@@ -11,11 +11,15 @@ import type { Platform } from "../../foundation/platform/platform";
 import { filledFields } from "../../foundation/values";
 import type { CompanyIdentity } from "../company/company-info-form";
 import type { FiscalConfig } from "../company/fiscal-config-form";
-import { fiscalArgs } from "../company/identity/books";
+import { fiscalArgs, identityArgs } from "../company/identity/books";
 
 type CreatingPlatform = Pick<
   Platform,
-  "createCompany" | "startPostgresServer" | "setMcpDatabase" | "getCompanyWorkingDir"
+  | "createCompany"
+  | "setCompanyName"
+  | "startPostgresServer"
+  | "setMcpDatabase"
+  | "getCompanyWorkingDir"
 >;
 
 /** Calls an accounting tool of a company that the window doesn't work on yet. */
@@ -46,7 +50,10 @@ export async function createCompany(
   registration: { registered?: string | undefined },
 ): Promise<string> {
   const { siren, name } = identity;
-  if (registration.registered !== siren) {
+  if (registration.registered === siren) {
+    // It may have been put right since.
+    await platform.setCompanyName(siren, name);
+  } else {
     await platform.createCompany(siren, name);
     registration.registered = siren;
   }
@@ -54,19 +61,12 @@ export async function createCompany(
   await platform.setMcpDatabase(dsn, { siren });
   const directory = await platform.getCompanyWorkingDir(siren);
   const named = await callToolIn(directory, "init_company", {
-    siren,
-    name,
+    ...identityArgs(identity),
     ...filledFields({
-      adresse: identity.address,
-      forme_juridique: identity.legalForm,
-      dirigeant: identity.manager,
-      capital: identity.capital || undefined,
-      ville_rcs: identity.registeredIn,
       siret: facts.siret,
       tva_intra: tvaIntra,
       activite_principale: facts.activitePrincipale,
       categorie_entreprise: facts.categorieEntreprise,
-      date_creation: identity.creationDate,
     }),
   });
   answerOrThrow(named);

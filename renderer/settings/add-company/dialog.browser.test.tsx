@@ -96,11 +96,15 @@ test("keyboard and entries keep their place through the steps, also after a clic
   await button("Suivant").click();
   await expect.element(page.getByText("Mois de clôture")).toBeVisible();
   await expect.element(button("Régime d'imposition")).toHaveTextContent("(IS)");
+  await button("Régime TVA").click();
+  await page.getByRole("option", { name: "Trimestrielle" }).click();
   await button("Retour").click();
   await button("Forme juridique").click();
   await page.getByRole("option", { name: "Entrepreneur individuel" }).click();
   await button("Suivant").click();
+  // Another form is taxed otherwise, but what was chosen stays.
   await expect.element(button("Régime d'imposition")).toHaveTextContent("(IR)");
+  await expect.element(button("Régime TVA")).toHaveTextContent("Trimestrielle");
   await button("Suivant").click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("Cette société existe déjà.");
   await expect.element(button("Suivant")).toHaveFocus();

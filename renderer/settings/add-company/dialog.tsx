@@ -1,9 +1,9 @@
 import { createSignal, createUniqueId, Match, Show, Switch } from "solid-js";
 import { createStore } from "solid-js/store";
 import {
-  codeOfLegalForm,
   computeTvaIntra,
   normalizeSiren,
+  taxesTurnedBy,
   usualTaxes,
 } from "../../forms/company-search/identity";
 import type { CompanySearchResult } from "../../forms/company-search/search";
@@ -205,11 +205,12 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
               invalid={error()?.field}
               onChange={(change) => {
                 setError(undefined);
-                setIdentity(change);
                 if (change.legalForm) {
-                  const code = codeOfLegalForm(change.legalForm);
-                  setFiscal(usualTaxes(code, found()?.activitePrincipale));
+                  const { legalForm } = identity;
+                  const activity = found()?.activitePrincipale;
+                  setFiscal(taxesTurnedBy(legalForm, change.legalForm, activity));
                 }
+                setIdentity(change);
               }}
             />
           </FormStep>
