@@ -1,6 +1,7 @@
 import { Refusal } from "../core/refusal";
 import type { Call } from "../core/tool";
 import { isReading } from "../records/source-request";
+import { splitHeader } from "../records/split-header";
 import { faultText } from "../records/view-faults";
 import {
   attributesOf,
@@ -10,7 +11,6 @@ import {
   type MdxNode,
   parseMdx,
 } from "../records/view-file";
-import { splitHeader } from "../records/view-header";
 import { columnFault, viewTags } from "../records/view-tags";
 import { readSource, type SourceWork, workOn } from "../views/source-rows";
 

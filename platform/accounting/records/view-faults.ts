@@ -1,6 +1,7 @@
 import type { Node, RootContent } from "mdast";
+import { splitHeader } from "./split-header";
 import { type MdxDocument, parseBody, parseMdx } from "./view-file";
-import { readHeader, splitHeader } from "./view-header";
+import { readHeader } from "./view-header";
 
 /** Stands in a view's text for what can't be read there. */
 interface ViewFault extends Node {

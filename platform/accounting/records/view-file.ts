@@ -11,7 +11,8 @@ import { gfmTable } from "micromark-extension-gfm-table";
 import { mdxExpression } from "micromark-extension-mdx-expression";
 import { mdxJsx } from "micromark-extension-mdx-jsx";
 import { mdxMd } from "micromark-extension-mdx-md";
-import { readHeader, splitHeader, type ViewHeader } from "./view-header";
+import { splitHeader } from "./split-header";
+import { readHeader, type ViewHeader } from "./view-header";
 
 /** A view file: its header, and its text as a tree. Nothing of it is ever run. */
 export interface MdxDocument {

@@ -44,21 +44,6 @@ const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? v
 const textOf = (value: unknown): string | undefined =>
   value === undefined || value === null ? undefined : String(value);
 
-/** Some editors put a byte order mark above it. */
-const headerPattern = /^\ufeff?---\r?\n(?:([\s\S]*?)\r?\n)?---[ \t]*(?:\r?\n|$)/;
-
-interface SplitView {
-  readonly header: string;
-  readonly body: string;
-  /** How many lines stand above the body. */
-  readonly above: number;
-}
-
-export function splitHeader(text: string): SplitView {
-  const [written = "", header = ""] = headerPattern.exec(text) ?? [];
-  return { header, body: text.slice(written.length), above: written.split("\n").length - 1 };
-}
-
 /** The rows that a report keeps: a block of their own, and nearly all of its header. */
 const dataPattern = /^data:.*(?:\n(?:[ \t].*)?)*/m;
 

@@ -15,9 +15,10 @@ import {
   scopingOf,
 } from "../records/source-request";
 import { fill, type Values } from "../records/source-sql";
+import { splitHeader } from "../records/split-header";
 import { faultText } from "../records/view-faults";
 import { type MdxDocument, parseMdx } from "../records/view-file";
-import { type DataBlock, splitHeader, type ViewHeader } from "../records/view-header";
+import type { DataBlock, ViewHeader } from "../records/view-header";
 import { workOn } from "../views/source-rows";
 import { remarksOnWaiting, waitingEntries } from "../views/waiting-entries";
 import { freezeSources } from "./frozen-sources";

@@ -65,6 +65,20 @@ test("a deleted view comes back as it was when it was deleted", async () => {
   await vi.waitFor(() => expect(files).toEqual({ "/c/views/a.mdx": "Après" }));
 });
 
+test("what ships takes the place of one's own text with a way back, and fills an empty place without", async () => {
+  const files: Record<string, string> = { "/c/views/a.mdx": "À moi" };
+  const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
+  const row = { name: "a", title: "A", folder: "", content: "D’origine" };
+  await views.restore(row);
+  expect(files).toEqual({ "/c/views/a.mdx": row.content });
+  showToast.mock.lastCall?.[0].actions[0].onClick();
+  await vi.waitFor(() => expect(files).toEqual({ "/c/views/a.mdx": "À moi" }));
+  showToast.mockClear();
+  await views.restore({ ...row, name: "b" });
+  expect(files["/c/views/b.mdx"]).toBe(row.content);
+  expect(showToast).not.toHaveBeenCalled();
+});
+
 test("orders that are changed at the same time are both kept", async () => {
   const files: Record<string, string> = {};
   const views = new AnalyticsFiles(folderInMemory(files), "/c", "views");
@@ -90,9 +104,14 @@ test("a header takes new lines below its title, and a text without one gets it",
   });
 });
 
-test("a header is found below the mark that some editors put first", async () => {
-  const marked = setFrontmatterField("\ufeff---\r\ntitle: A\r\n---\r\nB", "icon", "Receipt");
-  expect(await readFrontmatter(marked)).toMatchObject({ title: "A", icon: "Receipt" });
+test.each([
+  ["below the mark that some editors put first", "\ufeff---\r\ntitle: A\r\n---\r\nB", "A"],
+  ["with a blank behind its last line", "---\ntitle: A\n--- \nB", "A"],
+  ["that is empty", "---\n---\nB", "Sans titre"],
+])("a header %s is changed and gets no second one", async (_, text, title) => {
+  const changed = setFrontmatterField(text, "icon", "Receipt");
+  expect(await readFrontmatter(changed)).toMatchObject({ title, icon: "Receipt" });
+  expect(changed.match(/---/g)).toHaveLength(2);
 });
 
 test.each([

@@ -91,20 +91,24 @@ export class AnalyticsFiles {
 
   /** At once, with a way back: nobody else has what the agent or the user wrote. */
   async remove({ path, title }: AnalyticsEntry): Promise<boolean> {
-    const file = `${this.workdir}/${path}`;
-    const content = await this.platform.readTextFile(file).catch(() => null);
-    const isDone = await this.attempt(path, "deleted", () => this.platform.deleteFile(file));
-    const takeBack = () =>
-      void this.attempt(path, "restored", () => this.platform.writeTextFile(file, content ?? ""));
-    if (isDone) tellDone("Supprimé", title, content === null ? undefined : takeBack);
+    const own = await this.read(path);
+    const isDone = await this.attempt(path, "deleted", () =>
+      this.platform.deleteFile(`${this.workdir}/${path}`),
+    );
+    const takeBack = () => void this.write(path, own ?? "");
+    if (isDone) tellDone("Supprimé", title, own === null ? undefined : takeBack);
     return isDone;
   }
 
-  /** Writes what shipped over the file, or as a new one. */
-  restore(row: FactoryRow, path = `${this.directory}/${row.name}.mdx`): Promise<boolean> {
-    return this.attempt(path, "restored", () =>
-      this.platform.writeTextFile(`${this.workdir}/${path}`, row.content),
-    );
+  /** Writes what shipped as a new file, or over the user's own one, with a way back to that. */
+  async restore(
+    { name, title, content }: FactoryRow,
+    path = `${this.directory}/${name}.mdx`,
+  ): Promise<boolean> {
+    const own = await this.read(path);
+    const isDone = await this.write(path, content);
+    if (isDone && own !== null) tellDone("Restauré", title, () => void this.write(path, own));
+    return isDone;
   }
 
   private get orderFile() {
@@ -127,8 +131,7 @@ export class AnalyticsFiles {
 
   private async readEntry(path: string, file: string, folder: string): Promise<AnalyticsEntry[]> {
     const name = file.slice(0, -".mdx".length);
-    const content =
-      (await this.platform.readTextFile(`${this.workdir}/${path}`).catch(() => "")) ?? "";
+    const content = (await this.read(path)) ?? "";
     const factory = (await loadFactoryRows(this.directory)).find((row) => row.name === name);
     const header = content ? await readFrontmatter(content).catch(() => undefined) : undefined;
     // A report whose text the agent still has to write isn't there yet.
@@ -157,11 +160,19 @@ export class AnalyticsFiles {
     value: string,
     action: "restored" | "reordered",
   ): Promise<boolean> {
-    const file = `${this.workdir}/${path}`;
-    const content = await this.platform.readTextFile(file).catch(() => null);
+    const content = await this.read(path);
     if (!content) return false;
-    const text = setFrontmatterField(content, field, value);
-    return this.attempt(path, action, () => this.platform.writeTextFile(file, text));
+    return this.write(path, setFrontmatterField(content, field, value), action);
+  }
+
+  private read(path: string): Promise<string | null> {
+    return this.platform.readTextFile(`${this.workdir}/${path}`).catch(() => null);
+  }
+
+  private write(path: string, text: string, action: "restored" | "reordered" = "restored") {
+    return this.attempt(path, action, () =>
+      this.platform.writeTextFile(`${this.workdir}/${path}`, text),
+    );
   }
 
   private async attempt(
