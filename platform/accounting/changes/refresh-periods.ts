@@ -103,12 +103,6 @@ const planSettledYears = changes({
 export async function refreshPeriods(company: Company): Promise<void> {
   // Nobody's action, so it stays out of the history.
   const last = await company.database.write(async (tx) => {
-    await tx.run(
-      // A clock may have been ahead, and right again since.
-      `UPDATE fiscal_obligation
-       SET status = CASE WHEN due_date < current_date THEN 'LATE' ELSE 'PENDING' END
-       WHERE status IN ('PENDING', 'LATE') AND (status = 'LATE') <> (due_date < current_date)`,
-    );
     await endSimplifiedVat(tx);
     await evaluatePeriods(tx);
     return tx.first<{

@@ -10,9 +10,14 @@ beforeAll(async () => {
   desk = await openBookkeeping();
   // An exercise that is no calendar year keeps this regime after 2026.
   const regime = { ...monthlyRegime, regime_tva: "SIMPLIFIE", closing_month: 1 };
+  await cameBefore(desk);
   await desk.books.done("init_fiscal_config", regime);
 });
 afterAll(() => desk.books.close());
+
+/** What was due before a company came is asked about first. */
+const cameBefore = ({ books, year }: Bookkeeping) =>
+  books.prepare("UPDATE company SET created_at = $1", [`${Number(year) - 1}-01-01`]);
 
 const obligation = async () =>
   (
@@ -175,6 +180,7 @@ test("after another accountant's books the second instalment asks for the last t
 
 test("the year after one that others kept is no first year; what was due before the books begin is nobody's to pay here", async () => {
   const own = await openBookkeeping();
+  await cameBefore(own);
   await own.books.done("init_fiscal_config", { ...monthlyRegime, regime_tva: "SIMPLIFIE" });
   const former = [`${Number(own.year) - 1}-01-01`, `${Number(own.year) - 1}-12-31`];
   await own.books.prepare(

@@ -24,6 +24,7 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
   await exemptFromInstalments(tx);
   await renewVatDueDates(tx, ["3514"]);
   await exemptFromVatInstalments(tx);
+  await noteLateness(tx);
   const exercises = await tx.all<ExerciseRow>(
     `SELECT period.id, end_date, blocking_reasons, current_date AS today, now() AS now,
        managed_externally,
@@ -115,7 +116,8 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
 
 /**
  * Once the year is declared, no part of its VAT is left to pay ahead. Nor is any due after a yearly return
- * that came to little, nor before the books came here: it was paid elsewhere.
+ * that came to little, nor before the books came here: it was paid elsewhere. Until the owner says who kept that
+ * year, nobody is late with what was due before the company came.
  */
 async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
   await tx.run(
@@ -126,6 +128,11 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
            SELECT amount < law('vat_instalments', end_date)
            FROM form_cell_values(instalment.period_id, '3514'), period
            WHERE period.id = instalment.period_id AND cell_ref = 'base')
+         OR (instalment.due_date < (SELECT created_at::date FROM company) AND EXISTS (
+           SELECT FROM period own JOIN period asked ON asked.type <> 'TVA'
+             AND asked.end_date BETWEEN own.start_date AND own.end_date
+           WHERE own.id = instalment.period_id
+             AND (is_unclaimed(asked) OR was_due_before_company(asked))))
          THEN 'EXEMPT' ELSE 'PENDING' END AS status
        FROM fiscal_obligation instalment
        LEFT JOIN fiscal_obligation yearly
@@ -135,6 +142,13 @@ async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
        AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
   );
 }
+
+/** What is due after all may be late already. A clock may have been ahead, and right again since. */
+const noteLateness = (tx: Transaction) =>
+  tx.run(
+    `UPDATE fiscal_obligation SET status = CASE WHEN due_date < current_date THEN 'LATE' ELSE 'PENDING' END
+     WHERE status IN ('PENDING', 'LATE') AND (status = 'LATE') <> (due_date < current_date)`,
+  );
 
 /** Who rented no premises has no rent to declare. */
 const exemptFromRents = (tx: Transaction) =>

@@ -539,13 +539,17 @@ test("months that somebody else kept are asked for where VAT is declared once a 
     );
     return found;
   };
+  const period_id = await periodOf(`Exercice ${desk.year}`);
+  const tell = (answer: object) =>
+    desk.done("period_action", "SET_KEPT_ELSEWHERE", { period_id, ...answer });
+  // Who paid it before he came here pays it once: until he says who kept that year, nobody is late.
   const before = await state();
-  expect(before).toEqual({ months: 0, instalment: "LATE" });
-  const told = await desk.done("period_action", "SET_KEPT_ELSEWHERE", {
-    period_id: await periodOf(`Exercice ${desk.year}`),
-    value: true,
-    until: `${desk.year}-09`,
-  });
+  expect(before).toEqual({ months: 0, instalment: "EXEMPT" });
+  const here = await tell({ value: false });
+  expect(await state()).toEqual({ months: 0, instalment: "LATE" });
+  await undo(desk.books, correlationOf(here));
+  expect(await state()).toEqual(before);
+  const told = await tell({ value: true, until: `${desk.year}-09` });
   expect(await state()).toEqual({ months: 9, instalment: "EXEMPT" });
   await undo(desk.books, correlationOf(told));
   expect(await state()).toEqual(before);
