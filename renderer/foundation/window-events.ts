@@ -55,6 +55,8 @@ interface WindowEvents {
 
   /** Brings the conversation on screen before what was opened in its place. */
   "tolvo-show-conversation": undefined;
+  /** Brings the side panel on screen, also where it takes the place of the conversation. */
+  "tolvo-show-panel": undefined;
   "tolvo-open-workflow": unknown;
   "tolvo-open-document": {
     readonly doc_id: string | number;

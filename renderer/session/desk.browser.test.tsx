@@ -10,9 +10,12 @@ import { Persist } from "../foundation/storage/targets";
 import { announce, listen } from "../foundation/window-events";
 import { Toast } from "../kit/toast/toast";
 import { Tree } from "../kit/tree/tree";
+import { DataProvider } from "../message/data";
 import { useLayout } from "../state/layout/context";
 import { usePrompt } from "../state/prompt/context";
 import { promptText } from "../state/prompt/parts";
+import { useSync } from "../sync/bundles/contexts";
+import { SessionContextUsage } from "../timeline/context/context-usage";
 import { SessionComposerRegion } from "../timeline/docks/composer-region";
 import { madeConversation } from "../timeline/testing/made-conversation";
 import { useSessionDesk } from "./desk";
@@ -387,6 +390,25 @@ test("who zooms in goes on with what he looks at, and finds the way back", async
   await page.viewport(600, 400);
   await expect.poll(state.panes.isWide).toBe(false);
   expect([state.panes.isPanelAlone(), state.panes.hasOther()]).toEqual([true, true]);
+});
+
+test("in a narrow window, what a screen opens in the panel is shown, however often it was left", async () => {
+  await page.viewport(600, 400);
+  const { state } = await openDesk("ses_1", {
+    screens: (props: ParentProps) => (
+      <DataProvider data={useSync().data} directory={directory}>
+        <SessionContextUsage />
+        {props.children}
+      </DataProvider>
+    ),
+  });
+  const { isPanelAlone, showConversation } = state.panes;
+  for (const _ of ["first", "again"]) {
+    await page.getByRole("button", { name: "Voir l'utilisation du contexte" }).click();
+    await expect.poll(isPanelAlone).toBe(true);
+    expect(state.shown.tabs().active()).toBe("context");
+    showConversation();
+  }
 });
 
 test("a piece that has the whole room gives it back on Escape, and when its question's notice is followed", async () => {

@@ -91,6 +91,9 @@ export function createPanes(
     });
   }
 
+  // A session that is opened for it shows its conversation first.
+  onCleanup(listen("tolvo-show-panel", () => queueMicrotask(openPanel)));
+
   return {
     isWide,
     isPanelOpen,

@@ -1,3 +1,4 @@
+import { announce } from "../../foundation/window-events";
 import { useComments } from "../../state/comments/context";
 import { useFile } from "../../state/files/context";
 import { useLayout } from "../../state/layout/context";
@@ -10,7 +11,7 @@ export function useOpenComment() {
   const comments = useComments();
   const file = useFile();
   const layout = useLayout();
-  const { params, tabs, view } = useSessionLayout();
+  const { params, tabs } = useSessionLayout();
   const { data } = useSync();
 
   const isChanged = (path: string) =>
@@ -20,7 +21,7 @@ export function useOpenComment() {
     if (!commentID) return;
     const comment = { file: path, id: commentID };
     comments.setActive(comment);
-    view().reviewPanel.open();
+    announce("tolvo-show-panel");
     if (commentOrigin === "review" || (commentOrigin !== "file" && isChanged(path))) {
       layout.fileTree.setTab("changes");
       tabs().setActive("review");

@@ -3,6 +3,7 @@ import { type Accessor, createMemo } from "solid-js";
 import { openTabOfView } from "../../data/tabs";
 import { base64Encode } from "../../foundation/base64";
 import { pathKey, SessionStateKey } from "../../foundation/storage/keys";
+import { announce } from "../../foundation/window-events";
 import { useLayout } from "../../state/layout/context";
 import { resolveTolvoSidebarSessionTarget } from "../../state/sessions/remembered-routes";
 import { useGlobalSync } from "../../sync/bundles/contexts";
@@ -61,6 +62,7 @@ export function createSidebarTarget(worktree: string, folder: Accessor<string>) 
       if (!reviewPanel.opened()) reviewPanel.open();
       if (!routeOwnedByProject || params.id !== sessionID) navigate(href);
       layout.mobileSidebar.hide();
+      announce("tolvo-show-panel");
       follow();
     },
   };

@@ -1,7 +1,9 @@
 import { Show } from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
+import { announce } from "../../foundation/window-events";
 import { ProgressCircle } from "../../kit/progress-circle/progress-circle";
 import { Tooltip, type TooltipProps } from "../../kit/tooltip/tooltip";
+import { shownPanel } from "../../layout/panel-focus";
 import { useLayout } from "../../state/layout/context";
 import { useSessionLayout } from "../../state/layout/current-session";
 import { useSessionContext } from "./session-context";
@@ -35,14 +37,14 @@ export function SessionContextUsage(props: ContextUsageProps) {
   );
 
   function toggle() {
-    const [tabs, { reviewPanel }] = [session.tabs(), session.view()];
-    if (reviewPanel.opened() && tabs.active() === "context") {
+    const tabs = session.tabs();
+    if (shownPanel() && tabs.active() === "context") {
       tabs.close("context");
       return;
     }
     if (layout.fileTree.opened()) layout.fileTree.setTab("all");
-    reviewPanel.open();
     void tabs.open("context");
+    announce("tolvo-show-panel");
   }
 
   return (
