@@ -63,6 +63,9 @@ test("what the tax office holds of imports takes the place of their invoices, in
     "I4 HT 1300",
     "I4 72",
   ]);
+  const share = { cell_ref: "22A", amount: 80 };
+  await desk.done("fiscal_action", "UPSERT_INPUTS", { ...given, inputs: [share] });
+  expect(await boxes()).toEqual(expect.arrayContaining(["16 72", "20 218", "24 58", "25 146"]));
   await tell(null);
   expect(await boxes()).toContain("I1 HT 1200");
 });

@@ -2,7 +2,7 @@
 --   accounts, vat  what the entries give, see form_amounts; "beside": with another cell; "percentage": as much of
 --             it as another cell tells
 --   total     sum of "terms" in exact cents: its lines are made to fit it, see form_fitted
---   cells     sum of "terms" as they are printed, not below "min"
+--   cells     sum of "terms" as they are printed, not below "min"; "percentage" as above
 --   rate      "percent" of the cell "ref", a figure or the name of one of the law; with "after" the rest of
 --             what both come to together, so that a tax at two rates is rounded once
 --   previous  what the last return hands on, see taken_over
@@ -39,6 +39,7 @@ DECLARE
   unknown text[] := '{}';
   cell record;
   value numeric;
+  percentage numeric;
   whole text;
 BEGIN
   SELECT fitted.exact, fitted.printed INTO exact, printed
@@ -65,6 +66,8 @@ BEGIN
           AND former.end_date < target.end_date
         ORDER BY former.end_date DESC LIMIT 1);
     ELSE
+      percentage := coalesce(
+        (printed ->> (cell.form_code || ':' || (cell.rule -> 'percentage' ->> 'ref')))::numeric, 100);
       -- A kind that nobody knows ends here with an error: nothing would look like a figure.
       CASE cell.kind
       WHEN 'cells' THEN
@@ -73,6 +76,7 @@ BEGIN
             * coalesce((printed ->> ((t ->> 'form') || ':' || (t ->> 'ref')))::numeric, 0))
           FROM jsonb_array_elements(cell.rule -> 'terms') AS t);
         value := greatest(coalesce(value, 0), (cell.rule -> 'min')::numeric);
+        IF percentage <> 100 THEN value := round(value * percentage / 100); END IF;
       WHEN 'rate' THEN
         SELECT round(sum(share)) - round(coalesce(sum(share) FILTER (WHERE NOT is_own), 0)) INTO value
         FROM (
@@ -123,8 +127,7 @@ BEGIN
           value := coalesce(value, 0)
             + coalesce((printed ->> (cell.form_code || ':' || (cell.rule -> 'beside' ->> 'ref')))::numeric, 0);
         END IF;
-        value := value * coalesce(
-          (printed ->> (cell.form_code || ':' || (cell.rule -> 'percentage' ->> 'ref')))::numeric, 100) / 100;
+        value := value * percentage / 100;
         -- Where all of line 244 (taxes) is CFE, its part 243 shows the same euros: rounded alone, 100.50
         -- would be 101 there, while the line may read 100 to fit its total.
         whole := cell.form_code || ':' || (cell.cross_refs ->> 'contained_in');

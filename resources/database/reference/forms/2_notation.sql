@@ -11,7 +11,7 @@
 --                       one), without those after "!", on accounts after "/"; "base- …" counts the
 --                       credit notes, "base …" leaves them out, "net …" takes them off
 --   == 044 + 096        total of exact cents, whose lines are made to fit it
---   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR); "min 0"
+--   = FA + FB - FC      sum of cells as printed, also of another form (2052:FR); "min 0"; "of 22A" as above
 --   55% FA              share of a cell; "after 15% FB": the two add up to their exact sum, rounded once. Rates
 --                       of the law go by their names: "corporate_tax% FA"
 --   < 27 CA12:51        cell of the last return, whichever of these forms that was; "opening 44567":
@@ -53,7 +53,7 @@ DECLARE
   shape text := CASE
     WHEN head ~ '^[DC]\+?$' THEN '( !?\d+| ![a-z]\w+)+( (closing|opening|lines|entries|period))?( with \w+)?( of \w+)?'
     WHEN head ~ '^(base|tax|net)-?$' THEN '( \d+\.\d\d| -| [@!]?[a-z]\w+| /\d+)*'
-    WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?'
+    WHEN head ~ '^==?$' THEN ' (\w+:)?\w+( [+-] (\w+:)?\w+)*( min \d+)?( of \w+)?'
     WHEN head ~ '^[\w.]+%$' THEN ' \w+( after \w+% \w+)?'
     WHEN head = 'losses' THEN '( (\w+:)?\w+){2,}'
     WHEN head = '<' THEN '( (\w+:)?\w+)+?( opening \d+| for instalment)?'
@@ -88,6 +88,8 @@ DECLARE
   words text[] := string_to_array(regexp_replace(rest, ' of \w+$', ''), ' ');
   plain jsonb := (SELECT jsonb_agg(word) FROM unnest(words) word WHERE word ~ '^[0-9]');
   excepted jsonb := (SELECT jsonb_agg(substr(word, 2)) FROM unnest(words) word WHERE word ~ '^!');
+  percentage jsonb := CASE WHEN rest ~ ' of ' THEN
+    jsonb_build_object('ref', substring(rest FROM ' of (\w+)$')) END;
   wrong text;
 BEGIN
   IF rule ~ '^[A-Z ]+: ' OR rule ~ ' \| ' THEN
@@ -124,7 +126,7 @@ BEGIN
         'ref', words[4], 'percent', pg_temp.read_rate(words[3])) END)
     WHEN head ~ '^(=|losses)' THEN jsonb_build_object(
       'kind', CASE head WHEN '==' THEN 'total' WHEN '=' THEN 'cells' ELSE head END,
-      'min', substring(rest FROM 'min (\d+)')::numeric,
+      'min', substring(rest FROM 'min (\d+)')::numeric, 'percentage', percentage,
       'terms', (
         SELECT jsonb_agg(jsonb_build_object('sign', (part[1] || '1')::integer,
           'form', coalesce(part[2], $1), 'ref', part[3]))
@@ -143,7 +145,6 @@ BEGIN
         (SELECT word FROM unnest(words) word WHERE word IN ('closing', 'opening', 'lines', 'entries', 'period')), basis),
       'beside', CASE WHEN rest ~ ' with ' THEN jsonb_build_object('ref', substring(rest FROM ' with (\w+)')) END,
       'positive_only', CASE WHEN head ~ '\+$' THEN true END, 'prefixes', plain, 'except', excepted,
-      'percentage', CASE WHEN rest ~ ' of ' THEN
-        jsonb_build_object('ref', substring(rest FROM ' of (\w+)$')) END)
+      'percentage', percentage)
   END);
 END $$;

@@ -145,7 +145,7 @@ FROM (VALUES ('BASE_HT', 0), ('TAXE', 1)) AS column_of (column_type, shift),
 INSERT INTO printed_cell VALUES
   ('CA3', 901, 1, 'TVA sur importations, d’après les comptes', 'EDI', 'importations', 'tax importation'),
   ('CA3', 902, 1, 'Ce que le site des impôts y change', 'EDI', 'importations_ecart',
-    '= 24_TAXE - importations');
+    '= I1_TAXE + I2_TAXE + I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE - importations');
 
 -- One line of the yearly return holds all special rates.
 INSERT INTO printed_cell
@@ -189,7 +189,7 @@ FROM (VALUES
   ('CA3', 670, '23', 'Total TVA déductible (lignes 19 à 2C)',
     '= 19_TAXE + 20_TAXE + 21_TAXE + 22_TAXE + 2C_TAXE'),
   ('CA3', 680, '24', 'Dont TVA déductible sur importations hors produits pétroliers',
-    '> = I1_TAXE + I2_TAXE + I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE'),
+    '> = I1_TAXE + I2_TAXE + I3_TAXE + I4_TAXE + I5_TAXE + I6_TAXE of 22A'),
   ('CA3', 690, '2E', 'Dont TVA déductible sur les produits pétroliers', 'tax mac_petrole'),
   ('CA3', 760, '25', 'Crédit de TVA (ligne 23 – ligne 16)', '= 23_TAXE - 16_TAXE min 0'),
   ('CA3', 770, '26', 'Remboursement de crédit de TVA demandé sur formulaire n° 3519', '?'),
