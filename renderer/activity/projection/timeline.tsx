@@ -2,6 +2,7 @@ import { createSignal, For, Show } from "solid-js";
 import { capitalise } from "../../foundation/values";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoIconButton } from "../../kit/button/tolvo-icon-button";
+import type { BookChange } from "../records";
 import type { ProjectionEntry } from "./entries";
 import "./timeline.css";
 
@@ -14,6 +15,7 @@ interface TimelineProps {
   readonly onScrub: (index: number) => void;
   readonly onLive: () => void;
   readonly onUndo: (entry: ProjectionEntry) => void;
+  readonly isUndone: (change: BookChange) => boolean;
   /** The entry that is being taken back. */
   readonly undoing?: string | undefined;
 }
@@ -116,7 +118,7 @@ export function ProjectionTimeline(props: TimelineProps) {
                 <button type="button" onClick={() => props.onScrub(index)}>
                   <Told entry={entry} />
                 </button>
-                <Show when={entry.change}>
+                <Show when={entry.change && !props.isUndone(entry.change)}>
                   <TolvoIconButton
                     icon="undo-2"
                     iconSize={14}

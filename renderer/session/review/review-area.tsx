@@ -147,6 +147,7 @@ export function ReviewArea() {
             onScrub={staged().scrub}
             onLive={staged().goLive}
             onUndo={(entry) => void staged().undo(entry)}
+            isUndone={activity.isUndone}
             undoing={staged().undoing()}
           />
         )}
