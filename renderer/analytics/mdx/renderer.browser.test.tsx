@@ -138,6 +138,20 @@ test("what was opened for one exercise tells of it once, whatever reads it", asy
   expect(asked.at(-1)).toContain("WHERE entry_date >= '2025-01-01'");
 });
 
+test("a view without a row says which exercise it looked at", async () => {
+  const exercise = { ...march, periodId: "e1", label: "Exercice 2026", periodType: "EXERCICE" };
+  await openView(
+    view(
+      `<Source exercice="entry_date" sql="SELECT compte"><Table columns="compte:Compte" /></Source>`,
+    ),
+    {
+      context: { kind: "global" },
+      rows: (sql) => (sql.includes("periodId") ? [exercise] : []),
+    },
+  );
+  await expect.element(page.getByText(/aucune ligne pour «.Exercice 2026.»/)).toBeVisible();
+});
+
 test("a report of a period isn't drawn anew with each change of the books", async () => {
   let sum = 10;
   const { change } = await openView(view(total), {

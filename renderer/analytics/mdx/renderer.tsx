@@ -143,6 +143,11 @@ const Waiting = (props: {
 
 function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }) {
   const { nodes, view, registries, isEmpty } = props.drawing;
+  // What stands above the rows is hidden with them.
+  const place = () => {
+    const label = registries.scopes.periodLabel();
+    return label ? `«\u00a0${label}\u00a0»` : "le contexte actuel";
+  };
   return (
     <ReportDataCtx.Provider value={registries.reportData}>
       <SourceStatusCtx.Provider value={registries.statuses}>
@@ -152,8 +157,7 @@ function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }
           </div>
           <Show when={isEmpty()}>
             <Alert icon="info" title="Aucune donnée à afficher">
-              La vue «&nbsp;{view.header.title}&nbsp;» ne renvoie aucune ligne pour le contexte
-              actuel.
+              La vue «&nbsp;{view.header.title}&nbsp;» ne renvoie aucune ligne pour {place()}.
               <Show when={props.canShowAll}>
                 {" "}
                 <button

@@ -16,6 +16,8 @@ export interface SourceScopeRegistry {
   removeSourceScope(ownerId: string): void;
   /** Whether no source above it tells the same. */
   tellsSourceScope(ownerId: string): boolean;
+  /** The first period that is told. */
+  periodLabel(): string | undefined;
 }
 
 const keyOf = (scope: MdxScopeInfo | undefined): string | undefined =>
@@ -24,15 +26,18 @@ const keyOf = (scope: MdxScopeInfo | undefined): string | undefined =>
 
 export function createMdxSourceScopeRegistry(): SourceScopeRegistry {
   // In the order in which the sources were drawn, whichever of them is read first.
-  const [keys, setKeys] = createSignal<ReadonlyMap<string, string | undefined>>(new Map());
+  const [scopes, setScopes] = createSignal<ReadonlyMap<string, MdxScopeInfo | undefined>>(
+    new Map(),
+  );
   return {
     setSourceScope: (ownerId, scope) =>
-      void setKeys((before) => new Map(before).set(ownerId, keyOf(scope))),
+      void setScopes((before) => new Map(before).set(ownerId, scope)),
     removeSourceScope: (ownerId) =>
-      void setKeys((before) => new Map([...before].filter(([owner]) => owner !== ownerId))),
+      void setScopes((before) => new Map([...before].filter(([owner]) => owner !== ownerId))),
     tellsSourceScope(ownerId) {
-      const key = keys().get(ownerId);
-      return [...keys()].find(([, other]) => other === key)?.[0] === ownerId;
+      const key = keyOf(scopes().get(ownerId));
+      return [...scopes()].find(([, other]) => keyOf(other) === key)?.[0] === ownerId;
     },
+    periodLabel: () => [...scopes().values()].find((scope) => scope?.kind === "period")?.label,
   };
 }
