@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { readRequest } from "../core/arguments";
 import type { Company } from "../core/company";
+import type { Transaction } from "../core/database";
 import { inWork } from "../core/ties";
 import { type ChangeOperation, changes, type SimpleTool } from "../core/tool";
 import { noteRecounted, reviseOpenVat } from "../declarations/revise";
@@ -123,13 +124,13 @@ export async function refreshPeriods(company: Company): Promise<void> {
   if (last?.found.includes("years_settled")) await runByItself(company, planSettledYears);
   if (last?.found.includes("franchise_left")) await runByItself(company, askOfFormerRegime);
   if (last?.found.includes("payments_unnamed")) {
-    await company.database.write(async (tx) => {
+    await writeAlone(company, async (tx) => {
       await nameFormerPayments(tx);
       await tx.run("UPDATE fiscal_settings SET metadata = metadata - 'payments_unnamed'");
     });
   }
   if (last?.is_updated) {
-    await company.database.write(nameFormerSources);
+    await writeAlone(company, nameFormerSources);
     await runByItself(company, examineOpenWork);
     await company.database.write((tx) =>
       tx.run(
@@ -138,6 +139,10 @@ export async function refreshPeriods(company: Company): Promise<void> {
     );
   }
 }
+
+/** Several windows may open updated books at once: the second one finds done what the first one does. */
+const writeAlone = ({ database }: Company, work: (tx: Transaction) => Promise<void>) =>
+  database.alone(() => database.write(work));
 
 /** A change that nobody asked for stands in the history all the same. */
 export async function runByItself(

@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { refreshPeriods } from "../changes/refresh-periods";
+import { Company } from "../core/company";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { sale, takings } from "../testing/usual-papers";
@@ -81,4 +83,16 @@ test("what its owner said of his till and his card reader holds on, and nothing 
   expect(await keep("04")).toEqual([]);
   await desk.approveAll();
   expect(await desk.balances("^44571")).toEqual({ 44571: -400 });
+});
+
+test("two windows that open updated books at once name each till once", async () => {
+  await keep("03");
+  const kinds = () => books.rows("SELECT kind FROM sales_source ORDER BY kind");
+  const before = await kinds();
+  await putBack({});
+  const windows = [new Company(books.folder), new Company(books.folder)];
+  await Promise.all(windows.map((window) => window.connect(books.address)));
+  await Promise.all(windows.map(refreshPeriods));
+  await Promise.all(windows.map((window) => window.disconnect()));
+  expect(await kinds()).toEqual(before);
 });
