@@ -15,10 +15,9 @@ export function ChosenAccount(props: {
 }) {
   const database = useDatabase();
   const task = createTask();
-  const account = () => {
-    const printed = textOf(props.detail.source_file?.extract_json?.iban).replace(/\s/g, "");
-    return isIban(printed.toUpperCase()) ? undefined : props.detail.bank_account;
-  };
+  const printed = () =>
+    textOf(props.detail.source_file?.extract_json?.iban).replace(/\s/g, "").toUpperCase();
+  const account = () => (isIban(printed()) ? undefined : props.detail.bank_account);
   const askAgain = () =>
     task.start(async () => {
       const { id } = props.detail.document;
@@ -30,7 +29,10 @@ export function ChosenAccount(props: {
     <Show when={account()}>
       {(known) => (
         <Alert icon="landmark">
-          <p>Relevé sans IBAN, rangé dans «&nbsp;{known().label}&nbsp;».</p>
+          <p>
+            {printed() ? "Relevé dont l’IBAN est inexact" : "Relevé sans IBAN"}, rangé dans «&nbsp;
+            {known().label}&nbsp;».
+          </p>
           <button
             type="button"
             class="tolvo-canon-alert-link"
