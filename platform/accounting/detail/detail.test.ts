@@ -14,11 +14,11 @@ beforeAll(async () => {
     bank AS (INSERT INTO bank_account (id, label, iban) VALUES ('ba_1', 'Compte courant', 'FR7612345678901234567890123')),
     file AS (INSERT INTO source_file (id, parent_id, storage_url, filename, type) VALUES
       ('sf_0', NULL, 'pieces/lot.pdf', 'lot.pdf', 'PDF'), ('sf_1', 'sf_0', 'pieces/f1.pdf', 'f1.pdf', 'PDF')),
-    piece AS (INSERT INTO document (id, source_file_id, nature, stage, doc_date, third_party_id, amount)
-      SELECT id, file, nature, stage, day, supplier, amount FROM day, (VALUES
-        ('doc_1', 'sf_1', 'FACTURE_FOURNISSEUR', 'posted', 'tp_1', 120),
-        ('doc_2', NULL, 'RELEVE_BANCAIRE', 'posted', NULL, NULL),
-        ('doc_3', NULL, 'OD', 'posted', NULL, 120)) piece (id, file, nature, stage, supplier, amount)),
+    piece AS (INSERT INTO document (id, source_file_id, nature, stage, doc_date, third_party_id, amount, metadata)
+      SELECT id, file, nature, stage, day, supplier, amount, metadata::jsonb FROM day, (VALUES
+        ('doc_1', 'sf_1', 'FACTURE_FOURNISSEUR', 'posted', 'tp_1', 120, '{}'),
+        ('doc_2', NULL, 'RELEVE_BANCAIRE', 'posted', NULL, NULL, '{"bank_account_id": "ba_1"}'),
+        ('doc_3', NULL, 'OD', 'posted', NULL, 120, '{}')) piece (id, file, nature, stage, supplier, amount, metadata)),
     entry AS (INSERT INTO journal_entry_header (id, exercise_id, journal_code, entry_date, label, source_doc_id, source_txn_id, total_debit, total_credit)
       SELECT id, exercise, journal, day, 'Facture', piece, txn, 120, 120 FROM day, (VALUES
         ('jeh_1', 'AC', 'doc_1', NULL), ('jeh_2', 'BQ', NULL, 'btx_1')) entry (id, journal, piece, txn)),

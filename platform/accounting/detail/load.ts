@@ -19,6 +19,7 @@ interface DocumentRow {
   readonly metadata: {
     readonly qualification?: { readonly tva_deductible: boolean };
     readonly answers?: unknown;
+    readonly bank_account_id?: string;
   };
 }
 
@@ -55,10 +56,8 @@ export async function loadDetail(tx: Reader, id: string): Promise<Answer> {
     ),
     bank_account: await rowOrNull(
       tx,
-      `SELECT id, label, bank_name, iban FROM bank_account
-       WHERE id = (SELECT bank_account_id FROM bank_transaction
-                   WHERE document_id = $1 AND bank_account_id IS NOT NULL LIMIT 1)`,
-      id,
+      "SELECT id, label, bank_name, iban FROM bank_account WHERE id = $1",
+      document.metadata.bank_account_id ?? null,
     ),
     journal_entries: await loadEntries(tx, id),
     bank_transactions: await loadMovements(tx, id),

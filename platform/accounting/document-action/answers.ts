@@ -14,7 +14,7 @@ import { evaluatePieces } from "../evaluation/evaluate-pieces";
 import { deductOnPaper } from "../invoicing/deduct-deposits";
 import { tellBought } from "../made-records/added-equipment";
 import { reverseDepreciation } from "../made-records/outdated-equipment";
-import { newAccount, openAccount } from "../made-records/statement-account";
+import { chooseAccount } from "../made-records/statement-account";
 import { findQuestion, skipQuestion } from "../open-questions";
 import { lastDeduction } from "../periods/locks";
 import { remember as rememberAnswer, subjectOf, toldApart } from "../pieces/answers";
@@ -108,15 +108,9 @@ const answerers: Readonly<Record<PieceBlockingCode, Answerer | "elsewhere">> = {
   ...doubleAnswers,
   iban_missing: async ({ tx }, id, resolution, remember) => {
     const { bank_account_id } = parse(z.object({ bank_account_id: text }), resolution);
-    if (bank_account_id === newAccount) {
-      const [piece] = await loadPieces(tx, [id]);
-      if (piece?.facts.kind === "statement") await remember(await openAccount(tx, piece.facts));
-      return;
-    }
-    if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [bank_account_id]))) {
-      throw notFound("Ce compte bancaire n’existe pas.");
-    }
-    await remember(bank_account_id);
+    const [piece] = await loadPieces(tx, [id]);
+    if (piece?.facts.kind !== "statement") return;
+    await remember(await chooseAccount(tx, piece.facts, bank_account_id));
   },
   classification_needs_review: (call, id, resolution, remember) =>
     (Object(resolution).action ? keepOrReject("Bulletin d’un autre employeur") : confirmed)(

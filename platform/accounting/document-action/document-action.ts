@@ -4,7 +4,7 @@ import { choice, day, optional, record, text, verbatim } from "../core/fields";
 import { Refusal } from "../core/refusal";
 import { type ActionTool, type ChangeCall, changes } from "../core/tool";
 import { doublesToCheck } from "../evaluation/paid-by-hand";
-import { toBeChosen } from "../made-records/statement-account";
+import { toBeChosen } from "../made-records/which-account";
 import { askAgain, skipQuestion } from "../open-questions";
 import { remember, subjectOf } from "../pieces/answers";
 import { loadCompany } from "../pieces/company-facts";

@@ -75,7 +75,13 @@ import { type Aside, putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
 import type { StatementPlace } from "./statement-questions";
 import type { PieceState } from "./states";
-import { classificationOf, missingFields, periodAt, twinStatement } from "./surroundings";
+import {
+  classificationOf,
+  missingFields,
+  payingStatement,
+  periodAt,
+  twinStatement,
+} from "./surroundings";
 import { toldTwiceQuestions } from "./told-twice-question";
 import { unanswered } from "./unanswered";
 
@@ -97,7 +103,11 @@ export interface Examined {
   readonly isApproved?: true;
 }
 
-const noStatement: FiledStatement = { accountId: undefined, doubled: new Map() };
+const noStatement: FiledStatement = {
+  accountId: undefined,
+  doubt: undefined,
+  doubled: new Map(),
+};
 
 /** Stages that only someone's decision ends. */
 export function isFixed(stage: Stage): boolean {
@@ -305,10 +315,10 @@ async function paymentQuestions(
 async function besideOthers(
   tx: Transaction,
   { id, facts, answers }: Piece,
-  { accountId, doubled }: FiledStatement,
+  { accountId, doubt, doubled }: FiledStatement,
   isBooked: boolean,
 ): Promise<StatementPlace> {
-  const unknown = { accountId, twin: undefined, doubled, former: undefined };
+  const unknown = { doubt, twin: undefined, doubled, former: undefined };
   if (!accountId || facts.kind !== "statement" || isBooked) return unknown;
   const place = { ...unknown, former: await formerBalance(tx, id, accountId, facts) };
   const own = facts.operations.flatMap((operation) =>
@@ -316,7 +326,8 @@ async function besideOthers(
   );
   // Beside what another one tells too, the rest is new: put aside as a whole, this one would take it along.
   if (doubled.size > 0 && own.length > 0) return place;
-  const twin = await twinStatement(tx, id, accountId, own);
+  const twin =
+    (await payingStatement(tx, id, accountId)) ?? (await twinStatement(tx, id, accountId, own));
   const kept = answers.bank_statement_duplicate;
   return twin && kept && covers(kept, [twin.id, twin.span]) ? place : { ...place, twin };
 }

@@ -1,11 +1,10 @@
-import { type Doubled, toldTwice } from "../made-records/doubled-movements";
-import { newAccount } from "../made-records/statement-account";
+import { type Doubled, type ToldThere, toldTwice } from "../made-records/doubled-movements";
+import { type AccountDoubt, newAccount } from "../made-records/which-account";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Operation, StatementFacts } from "../pieces/facts";
-import { isOfService } from "../records/bank-texts";
-import { formatDay } from "../records/days";
+import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { abs, add, type Cents, formatAmount, noCents, subtract } from "../records/money";
+import { abs, add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
 import { outerBalances } from "../records/statement-balances";
 import { type FormerBalance, formerBalanceQuestions } from "./former-balance";
 
@@ -13,11 +12,13 @@ import { type FormerBalance, formerBalanceQuestions } from "./former-balance";
 export interface TwinStatement {
   readonly id: string;
   readonly span: string;
+  /** A movement there that is all of this one together. */
+  readonly debit?: { readonly label: string; readonly day: Day; readonly amount: number };
 }
 
 /** Where a statement belongs. */
 export interface StatementPlace {
-  readonly accountId: string | undefined;
+  readonly doubt: AccountDoubt | undefined;
   /** Another statement of the same days. */
   readonly twin: TwinStatement | undefined;
   /** Movements that another one tells too. */
@@ -42,17 +43,27 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
     );
   }
   if (!place.twin) questions.push(...formerBalanceQuestions(facts, place.former, place.doubled));
+  const doubled = [...place.doubled];
   if (place.twin) {
+    const { id, span, debit } = place.twin;
+    const misread = doubled.filter(([, { hasOtherAmount }]) => hasOtherAmount);
+    const told = debit
+      ? `«\u00a0${debit.label}\u00a0», débité le ${formatDay(debit.day)} sur un autre relevé, compte déjà tous ces mouvements (${formatAmount(abs(toCents(debit.amount)))}).`
+      : "Un autre relevé couvre déjà ces jours pour ce compte.";
+    const toCorrect =
+      " Les montants ci-dessous y sont autres\u00a0: corrigez ceux qui ont été mal lus.";
     questions.push(
-      raise("bank_statement_duplicate", "Un autre relevé couvre déjà ces jours pour ce compte.", {
-        about: [place.twin.id, place.twin.span],
-        details: { context: { other_document_id: place.twin.id } },
-        // Where nothing stands on both, it may be that of a card or a savings account.
-        ...(place.doubled.size > 0 ? choices(reject, keep) : choices(keep, reject)),
+      raise("bank_statement_duplicate", misread.length > 0 ? told + toCorrect : told, {
+        about: [id, span],
+        details: {
+          context: { other_document_id: id },
+          ...(misread.length > 0 && { display: misread.map(shown) }),
+        },
+        // Where nothing stands on both, it may be that of a card which is debited at once.
+        ...(debit || place.doubled.size > 0 ? choices(reject, keep) : choices(keep, reject)),
       }),
     );
   }
-  const doubled = [...place.doubled];
   if (doubled.length > 0 && !place.twin) {
     questions.push(
       raise(
@@ -63,46 +74,54 @@ export function statementDataQuestions(facts: StatementFacts, place: StatementPl
         {
           about: doubled.map(([operation]) => toldTwice(operation)),
           details: {
-            display: doubled.map(([{ date, label, amount }, known]) => ({
-              label: date ? formatDay(date) : "",
-              value: `${label} (${formatAmount(amount)})${known === label ? "" : `, déjà «\u00a0${known}\u00a0»`}`,
-            })),
+            display: doubled.map(shown),
           },
           ...choices({ value: "drop", label: "Ne les compter qu’une fois" }, keep),
         },
       ),
     );
   }
-  if (!place.accountId) {
-    questions.push(
-      raise(
-        "iban_missing",
-        "Ce relevé n’a pas d’IBAN valable et aucun compte bancaire ne lui correspond.",
-        {
-          // Whoever wants to choose again has not answered this.
-          about: ["account"],
-          details: { targets: [["iban"]] },
-          resolution_schema: {
-            layout: "fields",
-            // A wallet has no IBAN, and is none of the bank's accounts.
-            ...(isOfService(facts.bank ?? "") && { prefill: { bank_account_id: newAccount } }),
-            fields: {
-              bank_account_id: {
-                type: "string",
-                label: "Compte bancaire",
-                required: true,
-                besides: {
-                  value: newAccount,
-                  label: `Nouveau compte${facts.bank ? ` «\u00a0${facts.bank}\u00a0»` : ""}`,
-                },
-              },
-            },
+  if (place.doubt) questions.push(accountQuestion(place.doubt, facts));
+  return questions;
+}
+
+const shown = ([{ date, label, amount }, { name }]: readonly [Operation, ToldThere]) => ({
+  label: date ? formatDay(date) : "",
+  value: `${label} (${formatAmount(amount)})${name === label ? "" : `, déjà «\u00a0${name}\u00a0»`}`,
+});
+
+const accountWords: Readonly<Record<AccountDoubt["because"], (name: string) => string>> = {
+  new_iban: (name) =>
+    `Cet IBAN est nouveau. Est-ce celui du compte «\u00a0${name}\u00a0», connu sans IBAN jusqu’ici\u00a0?`,
+  other_movements: (name) =>
+    `Un autre relevé de «\u00a0${name}\u00a0» couvre déjà ces jours, avec d’autres mouvements. Celui-ci est-il d’un autre compte\u00a0?`,
+  unknown: () => "Ce relevé n’a pas d’IBAN valable et aucun compte bancaire ne lui correspond.",
+};
+
+function accountQuestion(
+  { because, name = "", likely }: AccountDoubt,
+  { bank }: StatementFacts,
+): Raised {
+  return raise("iban_missing", accountWords[because](name), {
+    // Whoever wants to choose again has not answered this.
+    about: ["account"],
+    details: { targets: [["iban"]] },
+    resolution_schema: {
+      layout: "fields",
+      ...(likely && { prefill: { bank_account_id: likely } }),
+      fields: {
+        bank_account_id: {
+          type: "string",
+          label: "Compte bancaire",
+          required: true,
+          besides: {
+            value: newAccount,
+            label: `Nouveau compte${bank ? ` «\u00a0${bank}\u00a0»` : ""}`,
           },
         },
-      ),
-    );
-  }
-  return questions;
+      },
+    },
+  });
 }
 
 /** Closing balance less opening balance and movements, of the first poste where they differ. */

@@ -2,6 +2,7 @@ import { checkAnnotation } from "../annotation/check";
 import { documentType } from "../annotation/documents";
 import type { Reader } from "../core/database";
 import { dayBeside } from "../core/reversed";
+import { debitedWithin } from "../made-records/doubled-movements";
 import { closedPeriod, isInClosedExercise, laterDeduction } from "../periods/locks";
 import { answerSql } from "../pieces/answers";
 import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
@@ -144,6 +145,28 @@ export function twinStatement(
          SELECT 1 FROM unnest($3::date[]) AS day WHERE day > span.first AND day < span.last))
      ORDER BY other.created_at LIMIT 1`,
     [documentId, accountId, own],
+  );
+}
+
+/** Another statement that tells all of this one in one sum: the debit of a card with purchases of a month. */
+export function payingStatement(
+  tx: Reader,
+  documentId: string,
+  accountId: string,
+): Promise<TwinStatement | undefined> {
+  return tx.first(
+    `WITH span AS (SELECT * FROM ${spans} AS told WHERE bank_account_id = $2), own AS (
+       SELECT bank_account_id, max(value_date) AS last, sum(amount) AS amount FROM bank_transaction
+       WHERE document_id = $1 GROUP BY bank_account_id HAVING count(*) > 1)
+     SELECT other.id, span.told AS span,
+       jsonb_build_object('label', txn.label, 'day', value_date, 'amount', txn.amount) AS debit
+     FROM own JOIN bank_transaction txn ON txn.bank_account_id = own.bank_account_id
+       AND txn.amount = own.amount AND txn.amount < 0 AND value_date BETWEEN last AND last + ${debitedWithin}
+     JOIN span USING (document_id) JOIN document other ON other.id = document_id
+     JOIN document mine ON mine.id = $1
+     WHERE other.id <> mine.id AND counts(other) AND stands_before(other, mine)
+     ORDER BY value_date LIMIT 1`,
+    [documentId, accountId],
   );
 }
 

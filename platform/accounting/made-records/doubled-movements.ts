@@ -8,7 +8,7 @@ import { changesMovement } from "../pieces/movements";
 import { namedBy } from "../records/bank-texts";
 import { type Day, daysBetween, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
-import { formatAmount, toCents } from "../records/money";
+import { formatAmount, toCents, toEuros } from "../records/money";
 import { plainName } from "../records/names";
 import { isStatement } from "../records/pieces";
 
@@ -22,8 +22,14 @@ interface FiledMovement {
 const isAlike = (filed: FiledMovement) => (operation: Operation) =>
   filed.date === operation.date && toCents(filed.amount) === operation.amount;
 
-/** Movements that another statement tells too, each with the name that it bears there. */
-export type Doubled = ReadonlyMap<Operation, string>;
+/** Movements that another statement tells too, as it tells them. */
+export type Doubled = ReadonlyMap<Operation, ToldThere>;
+
+export interface ToldThere {
+  readonly name: string;
+  /** One of both papers was read wrongly. */
+  readonly hasOtherAmount?: boolean;
+}
 
 /** What an answer about a movement of two statements holds for. */
 export const toldTwice = ({ date, label, printed }: Operation) => `${date} ${label} ${printed}`;
@@ -49,7 +55,7 @@ function pairAlike(alike: readonly Operation[], told: readonly FiledMovement[]):
 type Pairs = ReadonlyMap<Operation, FiledMovement>;
 
 /** A card's payment has the day of the purchase in one export, and that of its booking in the other. */
-const daysApart = 3;
+export const daysApart = 3;
 
 /**
  * Of days that two statements tell, each has what the other one has: of what is left on both sides, a day or an amount
@@ -82,6 +88,43 @@ function pairLeft(operations: readonly Operation[], told: readonly FiledMovement
     return [[operation, same]];
   });
 }
+
+/** Cards may be debited once a month, for purchases of up to a month before. */
+export const debitedWithin = 45;
+
+/** The debit of a card whose own statement told each of its purchases. */
+async function findDebits(
+  tx: Transaction,
+  id: string,
+  movements: readonly Operation[],
+  accountId: string,
+): Promise<readonly (readonly [Operation, ToldThere])[]> {
+  const debits = movements.filter(({ amount }) => amount < 0);
+  const statements = await tx.all<{ first: Day; last: Day; amount: number; count: number }>(
+    `SELECT min(value_date) AS first, max(value_date) AS last, sum(txn.amount) AS amount, count(*)::int AS count
+     FROM bank_transaction txn JOIN document mine ON mine.id = $1
+     WHERE bank_account_id = $2 AND value_date BETWEEN $3::date - ${2 * debitedWithin} AND $4
+       AND counts_before(txn, mine)
+     GROUP BY document_id HAVING count(*) > 1 AND sum(txn.amount) = ANY ($5::numeric[])`,
+    [id, accountId, ...spanOf(debits), debits.map(({ amount }) => toEuros(amount))],
+  );
+  return statements.flatMap(({ first, last, amount, count }) => {
+    const debit = debits.find(
+      (one) =>
+        one.amount === toCents(amount) &&
+        one.date !== undefined &&
+        one.date >= last &&
+        daysBetween(last, one.date) <= debitedWithin,
+    );
+    const name = `${count} mouvements du ${formatDay(first)} au ${formatDay(last)}`;
+    return debit ? [[debit, { name }] as const] : [];
+  });
+}
+
+const spanOf = (operations: readonly Operation[]) => {
+  const days = operations.flatMap(({ date }) => date ?? []).sort();
+  return [days[0] ?? null, days.at(-1) ?? null];
+};
 
 /** Movements of a statement that another one of the same account holds already. */
 export async function findDoubled(
@@ -119,17 +162,18 @@ export async function findDoubled(
   const left = [...groupBy(others, ({ statement }) => statement).values()].flatMap((told) =>
     pairLeft(inOrder, told, pairs),
   );
-  return new Map(
-    [...pairs, ...left].flatMap(([operation, told]) =>
-      isBooked(operation) ? [] : [[operation, nameBeside(operation, told)] as const],
-    ),
+  const named = [...pairs, ...left].map(
+    ([operation, told]) => [operation, nameBeside(operation, told)] as const,
   );
+  const debits = await findDebits(tx, id, movements, accountId);
+  return new Map([...debits, ...named].filter(([operation]) => !isBooked(operation)));
 }
 
-function nameBeside({ date, amount }: Operation, told: FiledMovement): string {
+function nameBeside({ date, amount }: Operation, told: FiledMovement): ToldThere {
   const day = told.date === date ? "" : ` du ${formatDay(told.date)}`;
-  const sum = toCents(told.amount) === amount ? "" : ` (${formatAmount(toCents(told.amount))})`;
-  return `${told.label}${day}${sum}`;
+  const hasOtherAmount = toCents(told.amount) !== amount;
+  const sum = hasOtherAmount ? ` (${formatAmount(toCents(told.amount))})` : "";
+  return { name: `${told.label}${day}${sum}`, hasOtherAmount };
 }
 
 /** In SQL: statements of about these days that left out what another one told. */

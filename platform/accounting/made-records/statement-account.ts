@@ -1,5 +1,6 @@
 import { cameAlong, isUntouched } from "../core/came-along";
 import type { Reader, Transaction } from "../core/database";
+import { notFound } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
 import type { Correction, Removal } from "../pieces/corrections";
@@ -7,20 +8,25 @@ import type { StatementFacts } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { changesMovement } from "../pieces/movements";
 import { isIban } from "../records/check-digits";
-import { plainName } from "../records/names";
+import { possibleAccounts } from "./possible-accounts";
+import { type AccountDoubt, newAccount, toBeChosen, whichAccount } from "./which-account";
 
-/** Answers for a statement without an IBAN: an account that isn't known yet, or none any more. */
-export const newAccount = "new";
-export const toBeChosen = "ask";
-
-/** The company's account that a statement is about; a new one for an unknown IBAN. */
+/** The company's account that a statement is about, or why nobody can tell; a new one for an unknown IBAN. */
 export async function accountOf(
   tx: Transaction,
   documentId: string,
   facts: StatementFacts,
   chosen: string | undefined,
-): Promise<string | undefined> {
-  return (await bookedAccount(tx, documentId)) ?? (await accountTold(tx, facts, chosen));
+): Promise<string | AccountDoubt> {
+  const { iban } = facts;
+  const booked = await bookedAccount(tx, documentId);
+  if (booked) return booked;
+  const known = iban && chosen !== toBeChosen && (await accountWith(tx, iban));
+  if (known) return known;
+  const found = whichAccount(facts, await possibleAccounts(tx, documentId, facts), chosen);
+  if (found === newAccount) return openAccount(tx, facts);
+  if (typeof found === "string" && iban) await bearIban(tx, found, iban);
+  return found;
 }
 
 /** What was approved stays on its account, whatever became of that account's IBAN. */
@@ -35,34 +41,60 @@ async function bookedAccount(tx: Transaction, documentId: string): Promise<strin
   return booked?.id;
 }
 
-async function accountTold(
+/** An account that has statements with this IBAN, or had some when it bore it. */
+async function accountWith(tx: Reader, iban: string): Promise<string | undefined> {
+  const known = await tx.first<{ id: string; is_used: boolean }>(
+    `SELECT id, EXISTS (SELECT FROM bank_transaction WHERE bank_account_id = account.id) AS is_used
+     FROM bank_account account WHERE iban = $1`,
+    [iban],
+  );
+  if (known) return known.is_used ? known.id : undefined;
+  const former = await tx.first<{ id: string }>(
+    `SELECT bank_account_id AS id FROM document JOIN source_file file ON file.id = source_file_id
+     JOIN bank_transaction txn ON document_id = document.id
+     WHERE ${isOfAccount("$1")} AND bank_account_id IS NOT NULL
+     ORDER BY document.created_at DESC, txn.id LIMIT 1`,
+    [iban],
+  );
+  return former?.id;
+}
+
+/** The account that somebody named for a statement. */
+export async function chooseAccount(
   tx: Transaction,
   facts: StatementFacts,
-  chosen: string | undefined,
-): Promise<string | undefined> {
-  if (chosen === toBeChosen) return undefined;
-  const accounts = await tx.all<{ id: string; bank_name: string | null; iban: string | null }>(
-    "SELECT id, bank_name, iban FROM bank_account ORDER BY created_at, id",
-  );
-  const { bank, iban } = facts;
-  const known = accounts.find((account) => iban && account.iban === iban);
-  if (known) return known.id;
-  const former = iban && (await formerAccount(tx, iban));
-  if (former) return former;
-  // A slip of a key must not open an account.
-  if (iban && isIban(iban)) {
-    return openAccount(tx, facts);
+  chosen: string,
+): Promise<string> {
+  if (chosen === newAccount) {
+    const known = await tx.first<{ id: string }>("SELECT id FROM bank_account WHERE iban = $1", [
+      facts.iban ?? null,
+    ]);
+    return known?.id ?? openAccount(tx, facts);
   }
-  if (chosen && accounts.some(({ id }) => id === chosen)) return chosen;
-  const meant = accounts.filter((account) => iban && account.iban && isSlip(iban, account.iban));
-  const named = accounts.filter(
-    ({ bank_name }) => bank && bank_name && plainName(bank_name) === plainName(bank),
-  );
-  // Files that banks export often tell neither.
-  const unnamed = !iban && accounts.length === 1 && !(bank && accounts[0]?.bank_name);
-  const [only, ...others] = meant.length > 0 ? meant : unnamed ? accounts : named;
-  return others.length === 0 ? only?.id : undefined;
+  if (!(await tx.first("SELECT 1 FROM bank_account WHERE id = $1", [chosen]))) {
+    throw notFound("Ce compte bancaire n’existe pas.");
+  }
+  return chosen;
 }
+
+/** One that was added by hand for this IBAN, and holds nothing, was meant to be the same account. */
+async function bearIban(tx: Transaction, id: string, iban: string): Promise<void> {
+  if (!isIban(iban)) return;
+  await tx.run(
+    `DELETE FROM bank_account account WHERE iban = $2 AND id <> $1 AND ${holdsNothing}
+       AND EXISTS (SELECT FROM bank_account WHERE id = $1 AND iban IS NULL)`,
+    [id, iban],
+  );
+  await tx.run(
+    `UPDATE bank_account SET iban = $2 WHERE id = $1 AND iban IS NULL
+       AND NOT EXISTS (SELECT FROM bank_account WHERE iban = $2)`,
+    [id, iban],
+  );
+}
+
+/** In SQL, of an `account`. */
+const holdsNothing = `NOT EXISTS (SELECT FROM bank_transaction WHERE bank_account_id = account.id)
+  AND NOT EXISTS (SELECT FROM journal_entry_line WHERE bank_account_id = account.id)`;
 
 export async function openAccount(tx: Transaction, facts: StatementFacts): Promise<string> {
   const { bank, iban } = facts;
@@ -89,18 +121,6 @@ async function accountOfFormerBooks(tx: Reader): Promise<string | null> {
 
 const usualLabel = ({ bank, iban }: StatementFacts) =>
   bank ?? (iban ? `Compte ${iban.slice(-4)}` : undefined);
-
-/** An account may bear another IBAN since its statements came: it is the same one. */
-async function formerAccount(tx: Reader, iban: string): Promise<string | undefined> {
-  const account = await tx.first<{ id: string }>(
-    `SELECT bank_account_id AS id FROM document JOIN source_file file ON file.id = source_file_id
-     JOIN bank_transaction txn ON document_id = document.id
-     WHERE ${isOfAccount("$1")} AND bank_account_id IS NOT NULL
-     ORDER BY document.created_at DESC, txn.id LIMIT 1`,
-    [iban],
-  );
-  return account?.id;
-}
 
 /**
  * An account that was opened by a misread statement bears the IBAN, and the bank's name, that this one prints;
@@ -174,24 +194,11 @@ export async function clearAccounts(tx: Transaction, ids: readonly unknown[]): P
   return tx.run(
     `DELETE FROM bank_account account
      WHERE id = ANY ($1) AND ${isUntouched("bank_account", "account.id")}
-       AND NOT EXISTS (SELECT FROM bank_transaction WHERE bank_account_id = account.id)
-       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE bank_account_id = account.id)
+       AND ${holdsNothing}
        AND NOT EXISTS (SELECT FROM document JOIN source_file file ON file.id = source_file_id
          WHERE ${isOfAccount("account.iban")})`,
     [ids],
   );
-}
-
-/** One key wrong, missing or too many, or two exchanged: accounts of one bank differ by more. */
-function isSlip(typed: string, meant: string): boolean {
-  let [first, last] = [0, -1];
-  while (first < typed.length && typed[first] === meant[first]) first += 1;
-  const most = Math.min(typed.length, meant.length) - first;
-  while (-last <= most && typed.at(last) === meant.at(last)) last -= 1;
-  const between = (text: string) => text.slice(first, text.length + last + 1);
-  const [wrong, right] = [between(typed), between(meant)];
-  const isExchanged = wrong.length === 2 && wrong === [...right].reverse().join("");
-  return isExchanged || Math.max(wrong.length, right.length) <= 1;
 }
 
 /** The account of a statement may be recorded after it, or opened by the next one, which prints its IBAN. */

@@ -6,9 +6,12 @@ import { toCents, toEuros } from "../records/money";
 import { mainPoste } from "../records/statement-balances";
 import { type Doubled, findDoubled, toldTwice } from "./doubled-movements";
 import { accountOf } from "./statement-account";
+import type { AccountDoubt } from "./which-account";
 
 export interface FiledStatement {
   readonly accountId: string | undefined;
+  /** Why nobody can tell the account. */
+  readonly doubt: AccountDoubt | undefined;
   /** What another statement tells too. */
   readonly doubled: Doubled;
 }
@@ -20,14 +23,21 @@ export async function fileStatement(
   facts: StatementFacts,
 ): Promise<FiledStatement> {
   const { id, answers } = piece;
-  const accountId = await accountOf(tx, id, facts, answers.iban_missing?.answer);
+  const found = await accountOf(tx, id, facts, answers.iban_missing?.answer);
+  const [accountId, doubt] = typeof found === "string" ? [found, undefined] : [undefined, found];
+  // Of a quiet month no movement tells it.
+  await tx.run(
+    `UPDATE document SET metadata = metadata - 'bank_account_id' || $2 WHERE id = $1
+       AND metadata <> metadata - 'bank_account_id' || $2`,
+    [id, json(accountId ? { bank_account_id: accountId } : {})],
+  );
   const doubled = accountId ? await findDoubled(tx, piece, facts, accountId) : new Map();
   const told = answers.duplicate_movements;
   const isLeft = (one: Operation) =>
     doubled.has(one) && told?.answer === "drop" && covers(told, [toldTwice(one)]);
   const operations = facts.operations.filter((operation) => !isLeft(operation));
   await bringMovementsInLine(tx, id, { ...facts, operations }, accountId);
-  return { accountId, doubled };
+  return { accountId, doubt, doubled };
 }
 
 interface StoredMovement {

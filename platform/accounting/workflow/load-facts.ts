@@ -271,7 +271,7 @@ const accounts = `
       FROM v_statement_days
       WINDOW account AS (PARTITION BY bank_account_id ORDER BY first)) statement
     GROUP BY bank_account_id) told ON bank_account_id = account.id
-  WHERE (is_active OR off_since IS NOT NULL) AND iban IS NOT NULL
+  WHERE (is_active OR off_since IS NOT NULL) AND (iban IS NOT NULL OR told.last IS NOT NULL)
   ORDER BY account.created_at, account.id`;
 
 /** Accounts of other programs are filled up with zeros: 455000 is 455. */

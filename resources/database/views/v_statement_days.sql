@@ -6,13 +6,12 @@ WHERE counts(document)
 GROUP BY bank_account_id, document_id
 UNION ALL
 -- In a quiet month a statement has balances only.
-SELECT account.id, document.id, days.first, days.last
+SELECT document.metadata->>'bank_account_id', document.id, days.first, days.last
 FROM document JOIN source_file file ON file.id = source_file_id
-JOIN bank_account account ON account.iban = replace(extract_json->>'iban', ' ', '')
 -- Summed up for each statement: grouped all together, large books were sorted for it.
 CROSS JOIN LATERAL (
   SELECT min(day #>> '{}')::date AS first, max(day #>> '{}')::date AS last
   FROM jsonb_path_query(extract_json, '$.operations[*].date_operation') AS day
   HAVING count(*) > 0) AS days
-WHERE nature = 'RELEVE_BANCAIRE' AND counts(document)
+WHERE nature = 'RELEVE_BANCAIRE' AND counts(document) AND document.metadata ? 'bank_account_id'
   AND NOT EXISTS (SELECT 1 FROM bank_transaction WHERE document_id = document.id);

@@ -3,20 +3,16 @@ CREATE VIEW v_statement_gap AS
 -- Each statement is read once, and not for each account: large books have many of both.
 WITH statement AS MATERIALIZED (
   SELECT period.id AS exercise_id, document.id, place, day, poste, balance.amount AS told,
-    replace(extract_json->>'iban', ' ', '') AS iban
+    document.metadata->>'bank_account_id' AS account_id
   FROM period JOIN document ON doc_date BETWEEN start_date AND end_date + 31
-  JOIN source_file file ON file.id = source_file_id
   JOIN v_printed_balance balance ON balance.document_id = document.id
   WHERE period.type = 'EXERCICE' AND period.stage = 'open' AND end_date < current_date
     AND nature = 'RELEVE_BANCAIRE' AND counts(document)
     AND balance.currency = 'EUR' AND day BETWEEN start_date AND end_date
-), own AS (
-  SELECT statement.id, account.id AS account_id FROM statement JOIN bank_account account USING (iban)
-  UNION SELECT document_id, bank_account_id FROM bank_transaction WHERE document_id IN (SELECT id FROM statement)
 ), printed AS (
   -- The postes of one statement share its account.
   SELECT DISTINCT ON (exercise_id, account_id, day, id, poste) exercise_id, account_id, id, place, day, told
-  FROM statement JOIN own USING (id)
+  FROM statement WHERE account_id IS NOT NULL
   ORDER BY exercise_id, account_id, day, id, poste, place DESC
 ), last AS MATERIALIZED (
   SELECT DISTINCT ON (exercise_id, account_id) exercise_id, account_id, day, sum(told) AS told
