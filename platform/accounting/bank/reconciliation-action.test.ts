@@ -38,6 +38,10 @@ test("a transfer between own accounts has both sides, and loses both", async () 
     justification,
   };
   await desk.done("reconciliation_action", "UPDATE_ITEMS", unchanged);
+  const ofOneSide = [{ role: "DIRECT", amount_eur: 500, metadata: { direct_category: "loyer" } }];
+  expect(
+    await desk.call("reconciliation_action", "UPDATE_ITEMS", { ...unchanged, items: ofOneSide }),
+  ).toMatchObject({ message: expect.stringContaining("supprimez d’abord ce rapprochement") });
   await desk.done("reconciliation_action", "CANCEL_GROUP", { group_id, reason: "Erreur" });
   expect(await groupsOf([from.txn_id, to.txn_id])).toEqual([]);
   expect(await desk.entriesOf(to.statement)).toEqual([]);
@@ -400,6 +404,29 @@ test("money that goes back undoes its payment, with the VAT", async () => {
       id,
     ]),
   ).toEqual([{ open: 60 }]);
+});
+
+test("money that comes back on a credit note pays it, and is no refund of it", async () => {
+  const document_id = await desk.bring("AVOIR_FOURNISSEUR", {
+    numero_facture: "AV-1",
+    date_facture: `${desk.year}-09-03`,
+    accounting_category: "petit_materiel",
+    montants: taxed(40 / 1.2),
+    sender: { nom: "Quincaillerie du Port" },
+    receiver: { nom: "Atelier Lumen" },
+  });
+  const { txn_id } = await desk.movement("09", 20);
+  const tell = (role: string) => {
+    const items = [{ role, document_id, amount_eur: 20 }];
+    return desk.call("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
+  };
+  expect(await tell("REFUND")).toMatchObject({ status: "ERROR" });
+  expect(await tell("CREDIT_NOTE")).toMatchObject({ status: "OK" });
+  expect(
+    await desk.books.rows("SELECT left_to_pay AS left FROM v_open_doc_balance WHERE id = $1", [
+      document_id,
+    ]),
+  ).toEqual([{ left: 20 }]);
 });
 
 test("a payment settles the instalment of its commitment, until it is cancelled", async () => {

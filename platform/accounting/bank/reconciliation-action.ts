@@ -161,6 +161,7 @@ export const reconciliationAction = {
         await refuseOutdated(call.tx, known_items, { pieces: piecesOf(items), group: group_id });
         const group = await findGroup(call.tx, group_id);
         const told = await checkedItems(call.tx, items, group);
+        if ((told[0]?.metadata?.paired_txn_id ?? null) !== group.paired_txn_id) throw hasTwoSides();
         const movement = group.txn_id ? await findMovement(call.tx, group.txn_id) : undefined;
         const checked = movement ? withSignedFees(told, movement.amount) : told;
         if (movement) await refuseMisfits(call.tx, movement, checked);
@@ -246,6 +247,12 @@ async function waitingEntriesOf(tx: Reader, movementId: string) {
   );
   return { awaiting_approval: entries.map(({ id }) => id) };
 }
+
+const hasTwoSides = () =>
+  new Refusal(
+    "Un virement entre comptes a un mouvement de chaque côté\u00a0: supprimez d’abord ce rapprochement.",
+    { suggested_alternative: "Supprimez-le (CANCEL_GROUP), puis expliquez chaque mouvement." },
+  );
 
 const piecesOf = (items: readonly z.output<typeof itemParams>[]) =>
   items.flatMap(({ document_id }) => document_id ?? []);

@@ -277,13 +277,15 @@ interface ReleasedItem {
   readonly group_id: string;
   readonly is_own: boolean;
   readonly is_fee: boolean;
+  readonly has_piece: boolean;
   /** It only makes a movement smaller that is for other pieces. */
   readonly is_against: boolean;
 }
 
 /**
  * Takes a piece that goes out of its reconciliations. A movement is open again where nothing is left that it was
- * for, or less than it was told to be for: of 160 for a sale of 200 less a bill of 40, neither alone explains it.
+ * for, or less than it was told to be for: of 160 for a sale of 200 less a bill of 40, neither alone explains it, nor
+ * do the 20 of 100 that needed no piece.
  */
 export async function releasePiece(
   call: Pick<ChangeCall, "tx" | "caller">,
@@ -292,7 +294,7 @@ export async function releasePiece(
   const { tx } = call;
   const items = await tx.all<ReleasedItem>(
     `SELECT item.id, group_id, doc_id IS NOT DISTINCT FROM $1 AS is_own,
-       item.metadata ? 'is_fee' AS is_fee,
+       item.metadata ? 'is_fee' AS is_fee, doc_id IS NOT NULL AS has_piece,
        role <> 'REFUND' AND coalesce(payment_sign(piece) * txn.amount < 0, false) AS is_against
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      LEFT JOIN bank_transaction txn ON txn.id = txn_id LEFT JOIN document piece ON piece.id = doc_id
@@ -322,6 +324,8 @@ function isExplainedWithout(parts: readonly ReleasedItem[]): boolean {
   const others = parts.filter((part) => !part.is_own);
   // Money that went back for several pieces runs against each of them.
   if (parts.every((part) => part.is_against)) return others.length > 0;
+  // What a service kept is a fee again, and the movement is for all else that it was.
+  const isFee = parts.some((part) => part.is_own && part.is_fee);
   const isNetted = parts.some((part) => part.is_own && part.is_against && !part.is_fee);
-  return !isNetted && others.some((part) => !part.is_against);
+  return !isNetted && others.some((part) => !part.is_against && (part.has_piece || isFee));
 }

@@ -171,9 +171,20 @@ export async function refuseMisfits(
       piece,
       amount: toCents(amount),
       isAgainst: runsAgainst && role !== "REFUND",
+      isPaidAsRefund: piece !== undefined && role === "REFUND" && piece.sign * movement.amount > 0,
       isPurpose: role === "DIRECT" || (piece !== undefined && !runsAgainst),
     };
   });
+  // The 20 that come back for a credit note pay it: as a refund they would raise what is left of it.
+  if (parts.some((part) => part.isPaidAsRefund)) {
+    throw new Refusal(
+      "Ce mouvement règle cette pièce\u00a0: ce n’est pas le remboursement d’un paiement.",
+      {
+        suggested_alternative:
+          "Rapprochez-le comme un règlement (PAYMENT, ou CREDIT_NOTE pour un avoir).",
+      },
+    );
+  }
   for (const part of parts) {
     const left = part.piece?.left;
     if (left == null || !isTakenOff(part, parts) || part.amount <= toCents(left)) continue;

@@ -65,6 +65,18 @@ test("of a sale less a bill neither alone explains what came in", async () => {
   }
 });
 
+test("a movement is to explain again when only a part is left that needed no piece", async () => {
+  const bill = await desk.invoice({ numero_facture: "L-05", date_facture: `${desk.year}-05-02` });
+  const own = {
+    role: "DIRECT",
+    amount_eur: 20,
+    metadata: { direct_category: "depense_personnelle_associe" },
+  };
+  const txn_id = await receive("05", -140, [piece(bill, 120), own]);
+  await remove(bill);
+  expect(await toldOf(txn_id)).toEqual([]);
+});
+
 test("fees that paid a bill are fees again once it is deleted", async () => {
   const sold = await sale("03", 200);
   const txn_id = await receive("03", 196, [piece(sold, 200), { role: "FEE", amount_eur: 4 }]);
