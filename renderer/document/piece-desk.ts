@@ -7,7 +7,11 @@ import { createLeftWork } from "../data/left-work";
 import { SAVE_FIRST } from "../forms/blocking-banner";
 import type { DraftController } from "../forms/draft-controller";
 import { recordOf } from "../foundation/values";
-import { linkedPieces, statementActiveApprovedAccountingCount } from "../ledger/records/statement";
+import {
+  hasActiveApprovedAccounting,
+  linkedPieces,
+  statementActiveApprovedAccountingCount,
+} from "../ledger/records/statement";
 import { type UnsavedWork, useUnsavedCorrections } from "../state/unsaved-work";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
@@ -33,17 +37,21 @@ const assetLeaf = "qualification-immobilisation";
 function countsOf(detail: DocumentDetail) {
   const { document, bank_transactions, journal_entries } = detail;
   const linked = linkedPieces(detail);
-  const approved = journal_entries.filter(({ header }) => header.decision === "APPROVED").length;
+  const approved = journal_entries.filter(({ header }) => header.decision === "APPROVED");
   return isStatement(document.nature)
     ? {
         total: bank_transactions.length,
         active: statementActiveApprovedAccountingCount(bank_transactions, linked),
-        approved: statementActiveApprovedAccountingCount(bank_transactions, []),
+        approved: bank_transactions.filter(
+          (one) =>
+            hasActiveApprovedAccounting(one, new Set()) ||
+            approved.some(({ header }) => header.source_txn_id === one.id),
+        ).length,
       }
     : {
         total: journal_entries.length,
         active: activeApprovedEntries(journal_entries, linked).length,
-        approved,
+        approved: approved.length,
       };
 }
 

@@ -224,7 +224,12 @@ export function getAvailableActions(
     correct_entry: correction === "correct_entry" && active === 0,
     correct_trips: correction === "correct_trips" && approved === 0,
     replace_invoice: isReplaceable(facts),
-    reclassify: leafCapability(facts, leaf).editable && !facts.isPartlyLocked && !isImport,
+    reclassify:
+      leafCapability(facts, leaf).editable &&
+      !facts.isPartlyLocked &&
+      !isImport &&
+      // Movements keep their reversed entries, which a paper of another kind has no place for.
+      !(hasMovements && approved > 0),
     reverse_entry:
       isReversible &&
       !hasMovements &&

@@ -159,6 +159,7 @@ test.each<[string, Partial<PieceFacts>, [total: number, active: number, approved
       [3, 3, 3],
       "reverse_statement",
     ],
+    ["one that was taken back, or a part of it", { nature: "RELEVE_BANCAIRE" }, [3, 0, 1], ""],
     ["the record of an import", { nature: "FEC_IMPORT_UPDATE" }, [0, 0, 0], ""],
     [
       "a reversal, which nothing takes back",

@@ -193,7 +193,7 @@ test("only movements that nobody decided on are passed over", () => {
   expect(statementOpenTransactions(movements, [], []).map(({ id }) => id)).toEqual(["t1"]);
 });
 
-test("a difference without its piece leaves the rest of its movement open", () => {
+test("a part without its piece leaves the rest of its movement open", () => {
   const paid = movement(1, "direct_posted_pending_approval", { amount: -168.41 });
   const items = [
     { role: "PAYMENT", amount: 167.07 },
@@ -203,6 +203,7 @@ test("a difference without its piece leaves the rest of its movement open", () =
     statementReconciliationState(paid, group({ items: some }))[0];
   expect(state(items)).toBe("Rapproché");
   expect(state(items.slice(1))).toBe("Reste 167,07");
+  expect(state([{ role: "DIRECT", amount: 4 }] as typeof items)).toBe("Reste 164,41");
 });
 
 test("lines of a statement are read however they were written", () => {

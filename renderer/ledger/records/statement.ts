@@ -137,11 +137,11 @@ export function statementAnnotationLockedOperationIndices(
 export const isWaitingForPiece = (group: ReconciliationGroup | undefined) =>
   group?.metadata.mode === "WAITING_471";
 
-const besides = new Set(["FEE", "ROUNDING", "FX_DIFF"]);
+const withoutPiece = new Set(["DIRECT", "FEE", "ROUNDING", "FX_DIFF"]);
 
-/** What is left on 471, the suspense account: a fee or a difference alone explains its own amount, no more. */
+/** What is left on 471, the suspense account: without a piece each part explains its own amount, no more. */
 function leftOver({ amount }: BankTransactionRecord, { items }: ReconciliationGroup): number {
-  if (items.length === 0 || !items.every(({ role }) => besides.has(role))) return 0;
+  if (items.length === 0 || !items.every(({ role }) => withoutPiece.has(role))) return 0;
   const explained = items.reduce((sum, item) => sum + amountCents(item.amount), 0);
   return (Math.abs(amountCents(amount)) - explained) / 100;
 }
