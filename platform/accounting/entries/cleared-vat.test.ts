@@ -42,6 +42,17 @@ const vat = () =>
      WHERE account_code LIKE '445%' GROUP BY account_code HAVING sum(debit - credit) <> 0 ORDER BY 1`,
   );
 
+/** What each month's return counts, deductions above zero. */
+const declared = async () =>
+  (
+    await desk.books.rows<{ month: string; amount: number }>(
+      `SELECT to_char(entry_date, 'MM') AS month, sum(debit - credit) AS amount
+       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+       WHERE account_code ~ '^445[67]' AND decision = 'APPROVED'
+       GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
+    )
+  ).map(({ month, amount }) => [month, amount]);
+
 async function pay(piece: string, month: string, amount: number) {
   const { statement, txn_id } = await desk.movement(month, amount);
   const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
@@ -149,17 +160,39 @@ test.each([
     await desk.approve(invoice);
     await pay(invoice, "03", way * 1200);
     await pay(invoice, "04", way * -1.2 * back[1]);
-    const months = () =>
-      desk.books.rows(
-        `SELECT to_char(entry_date, 'MM') AS month, sum(debit - credit) AS amount
-       FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-       WHERE account_code ~ '^445[67]' GROUP BY 1 HAVING sum(debit - credit) <> 0 ORDER BY 1`,
-      );
-    const before = await months();
-    expect(before).toMatchObject([{ month: "03" }, { month: "04", amount: way * (back[1] / 5) }]);
+    const before = await declared();
+    expect(before).toMatchObject([
+      ["03", way * -200],
+      ["04", way * (back[1] / 5)],
+    ]);
     await desk.approve(await bill(`AVOIR_${side}`, "05", back));
     expect((await vat()).map(({ line }) => line)).toEqual(left);
     // Returns that were filed in between stay right.
-    expect(await months()).toEqual(before);
+    expect(await declared()).toEqual(before);
+  },
+);
+
+test.each([
+  ["bounces", [["03", -200]]],
+  ["turns out to be for another invoice", [["04", -200]]],
+] as const)(
+  "VAT on goods that were paid ahead is due with them once that money %s",
+  async (how, due) => {
+    const invoice = await bill("FACTURE_CLIENT", "04", goods(1000));
+    const { statement, txn_id } = await desk.movement("03", 1200);
+    const told = { doc_id: invoice, lignes: [{ type: "TXN", txn_id, amount: 1200 }] };
+    await desk.done("reconciliation_action", "RECONCILE_DOC", told);
+    await desk.approveAll();
+    expect(await declared()).toEqual([["03", -200]]);
+    if (how === "bounces") await pay(invoice, "05", -1200);
+    else {
+      const [entry] = await desk.entriesOf(statement);
+      const reversal = { header_id: entry?.id, date_piece: `${desk.year}-03-20` };
+      await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+    }
+    expect(await declared()).toEqual(due);
+    // Who pays in the end owes no more.
+    await pay(invoice, "06", 1200);
+    expect(await declared()).toEqual(due);
   },
 );

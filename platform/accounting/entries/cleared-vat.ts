@@ -1,3 +1,4 @@
+import { isGoodsSold } from "../core/accounts";
 import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { loadAssetRules } from "../pieces/assets";
@@ -11,12 +12,13 @@ import { releasedVat } from "./rules/vat";
 import { readLine, type StoredEntry, savePending } from "./store";
 import { loadWork, type Work } from "./work";
 
-interface Cleared {
+interface Due {
   readonly id: string;
   readonly amount: number;
   readonly paid: number;
-  readonly is_settled: boolean;
-  /** The last day on which something settled it. */
+  /** All of it, however much is paid. */
+  readonly is_due: boolean;
+  /** Since when. */
   readonly day: Day | null;
   /** What was brought due already, the newest first. */
   readonly before: readonly { readonly day: Day; readonly line: StoredEntry["lines"][number] }[];
@@ -26,13 +28,20 @@ interface Cleared {
  * VAT on services is due with their payment, and something else may settle the rest. A credit note does: of an
  * invoice of 1,200 for work and parts, paid with 900 and a credit note on parts, a quarter of the VAT on work
  * would never be due. So does the payment of another piece: who pays 2,520 for an invoice that takes off his unpaid
- * deposit of 960 pays both. Gives the entries to approve; where what had settled it is taken back, its VAT waits again.
+ * deposit of 960 pays both. VAT on goods waits where they were paid ahead, and is due without that money once they are
+ * delivered. Gives the entries to approve; where what had settled it is taken back, its VAT waits again.
  */
 export async function bringClearedVatDue(
   tx: Transaction,
   parties: readonly string[],
 ): Promise<string[]> {
-  const pieces = await findCleared(tx, parties);
+  const pieces = [
+    ...(await findCleared(tx, parties)).map((piece) => ({ ...piece, justification: wasCleared })),
+    ...(await findDelivered(tx, parties)).map((piece) => ({
+      ...piece,
+      justification: wasDelivered,
+    })),
+  ];
   if (pieces.length === 0) return [];
   const ids = pieces.map(({ id }) => id);
   const rules = { company: await loadCompany(tx), assets: await loadAssetRules(tx) };
@@ -45,7 +54,7 @@ export async function bringClearedVatDue(
     const source_doc_id = await saveGeneratedPiece(tx, {
       entry,
       kind: "reclassement",
-      justification: "TVA d’une pièce soldée par un avoir ou par le paiement d’une autre",
+      justification: piece.justification,
       metadata: { brings_due: piece.id },
     });
     written.push(await savePending(tx, entry, { source_doc_id, source_txn_id: null }));
@@ -53,21 +62,57 @@ export async function bringClearedVatDue(
   return written;
 }
 
+const wasCleared = "TVA d’une pièce soldée par un avoir ou par le paiement d’une autre";
+const wasDelivered = "TVA de marchandises livrées, payées d’avance par une somme qui n’est plus là";
+
 const waits = (piece: string) => `EXISTS (
   SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
   WHERE source_doc_id = ${piece} AND account_code = '4458')`;
 
+/** In SQL: goods alone were sold, and all of their VAT waits for money that had come before them. */
+const isPaidAhead = `(piece.nature = 'FACTURE_CLIENT' AND coalesce((
+  SELECT bool_and(${isGoodsSold("account_code")}) FILTER (WHERE account_code LIKE '7%')
+    AND bool_and(account_code NOT LIKE '4457%')
+  FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
+  WHERE source_doc_id = piece.id AND journal_code = 'VE'), false)
+  AND NOT EXISTS (SELECT FROM third_party WHERE id = piece.third_party_id AND is_of_till(name)))`;
+
+const toldBefore = `
+  SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
+    ORDER BY entry_date DESC), '[]') AS before
+  FROM document due JOIN journal_entry_header header ON source_doc_id = due.id AND NOT ${isReversed("header.id")}
+  JOIN journal_entry_line line ON header_id = header.id
+  WHERE due.metadata->>'brings_due' = piece.id`;
+
+/** Its payment bounced, or was told to be for something else. */
+const findDelivered = (tx: Reader, parties: readonly string[]) =>
+  tx.all<Due>(
+    `SELECT piece.id, piece.amount, stage <> 'reversed' AS is_due, greatest(doc_date, moved.day) AS day,
+       coalesce(moved.paid, 0) AS paid, before
+     FROM document piece
+     CROSS JOIN LATERAL (
+       SELECT sum(payment.amount) AS paid, max(value_date) AS day
+       FROM v_doc_payment payment JOIN reconciliation_group recon ON recon.id = group_id
+       LEFT JOIN bank_transaction txn ON txn.id = txn_id
+       WHERE doc_id = piece.id AND NOT ${isReversed("txn.header_id")}) AS moved
+     CROSS JOIN LATERAL (${toldBefore}) AS told
+     WHERE third_party_id = ${anyOf("$1")} AND ${waits("piece.id")} AND ${isPaidAhead}
+       AND (coalesce(moved.paid, 0) < piece.amount OR before <> '[]')`,
+    [parties],
+  );
+
 /** What somebody gave up has its VAT in the entry that says so, and counts as paid here. */
 const findCleared = (tx: Reader, parties: readonly string[]) =>
-  tx.all<Cleared>(
+  tx.all<Due>(
     `WITH open AS MATERIALIZED (
        SELECT id FROM document piece
        WHERE third_party_id = ${anyOf("$1")} AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
+         AND NOT ${isPaidAhead}
          AND (amount > coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
-     SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_settled,
+     SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_due,
        settled.day, before,
        coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
          - coalesce((SELECT debited FROM v_given_up WHERE doc_id = piece.id) * payment_sign(piece), 0) AS paid
@@ -83,19 +128,14 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
          -- Money that went back has made the VAT wait again, until a credit note ended that.
          OR header.source_txn_id IN (SELECT txn_id FROM v_doc_payment JOIN reconciliation_group recon ON recon.id = group_id
            WHERE doc_id = piece.id AND gives_back)) AS settled
-     CROSS JOIN LATERAL (
-       SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
-         ORDER BY entry_date DESC), '[]') AS before
-       FROM document due JOIN journal_entry_header header ON source_doc_id = due.id AND NOT ${isReversed("header.id")}
-       JOIN journal_entry_line line ON header_id = header.id
-       WHERE due.metadata->>'brings_due' = piece.id) AS told
+     CROSS JOIN LATERAL (${toldBefore}) AS told
      WHERE settled.day IS NOT NULL OR before <> '[]'`,
     [parties],
   );
 
 async function dueNow(
   tx: Reader,
-  { id, amount, paid, is_settled, day, before }: Cleared,
+  { id, amount, paid, is_due, day, before }: Due,
   work: Work,
 ): Promise<Entry | undefined> {
   const piece = work.pieces.get(id);
@@ -105,15 +145,15 @@ async function dueNow(
   const rest = { before: toCents(paid), after: total, total };
   const lines = mergeLines(
     [
-      ...(is_settled ? releasedVat(waiting, rest) : []),
+      ...(is_due ? releasedVat(waiting, rest) : []),
       ...before.map(({ line }) => mirrored(readLine(line))),
     ].map(({ label: _, ...line }) => line),
   );
   if (lines.length === 0) return undefined;
-  const settledOn = is_settled ? day : before[0]?.day;
+  const since = is_due ? day : before[0]?.day;
   return {
     journal: "OD",
-    date: await dayWithinReach(tx, settledOn ?? todayIso(), true, todayIso()),
+    date: await dayWithinReach(tx, since ?? todayIso(), true, todayIso()),
     label: `TVA exigible ${label}`,
     reference,
     voucherDate: piece.facts.date ?? null,

@@ -296,9 +296,14 @@ WITH live AS MATERIALIZED (
     WHERE source_txn_id = txn_id OR id = metadata->>'entry_id') AS held
   WHERE EXISTS (SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
 ), part AS (
-  SELECT third_party_id AS party, live.amount AS held, live.amount * least(greatest(left_to_pay / piece.amount, 0), 1) AS due,
+  SELECT third_party_id AS party, live.amount AS held, live.amount * CASE WHEN is_goods THEN 0
+    ELSE least(greatest(left_to_pay / piece.amount, 0), 1) END AS due,
     false AS is_unclear
   FROM live JOIN document piece ON piece.id = source_doc_id JOIN v_open_doc_balance balance ON balance.id = piece.id
+  -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery.
+  CROSS JOIN LATERAL (
+    SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(account_code ~ '^70([1237]|9[127])'), false) AS is_goods
+    FROM journal_entry_line WHERE header_id = live.id AND account_code LIKE '7%') AS sold
   WHERE live.amount <> 0 AND source_txn_id IS NULL AND piece.amount > 0 AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
     AND live.id NOT IN (SELECT entry_id FROM payment WHERE entry_id IS NOT NULL)
   UNION ALL
