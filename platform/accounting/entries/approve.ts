@@ -66,11 +66,11 @@ export async function approveEntries(
     pending.filter((entry) => entry.reversal_of_header_id),
   );
   await confirmReconciliations(tx, pending);
-  await letterPieces(tx, await piecesBehind(tx, pending));
-  const due = await bringClearedVatDue(
-    tx,
-    pending.flatMap(({ lines }) => lines.flatMap(({ third_party_id }) => third_party_id ?? [])),
+  const parties = pending.flatMap(({ lines }) =>
+    lines.flatMap(({ third_party_id }) => third_party_id ?? []),
   );
+  await letterPieces(tx, await piecesBehind(tx, pending), parties);
+  const due = await bringClearedVatDue(tx, parties);
   const following = await writeFollowingVat(tx, pending);
   if (due.length + following.length > 0) {
     const condition = "header.id = ANY ($1) OR source_txn_id = ANY ($2) AND decision = 'PENDING'";

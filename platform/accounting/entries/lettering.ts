@@ -67,10 +67,17 @@ interface PieceLine {
   readonly amount: number;
 }
 
-/** Letters what was approved of pieces and of their payments. */
-export async function letterPieces(tx: Transaction, pieceIds: readonly string[]): Promise<void> {
+/**
+ * Letters what was approved of pieces and of their payments, with these parties or all: opening balances are those of
+ * many, and what one pays of them leaves the others' as it is.
+ */
+export async function letterPieces(
+  tx: Transaction,
+  pieceIds: readonly string[],
+  parties?: readonly string[],
+): Promise<void> {
   // A payment has one line for each piece, in the order of its items.
-  const lines = await tx.all<PieceLine>(
+  const found = await tx.all<PieceLine>(
     `WITH settlement AS (
        SELECT recon.id, txn_id, metadata->>'entry_id' AS entry_id FROM reconciliation_group recon
        WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1))
@@ -104,6 +111,9 @@ export async function letterPieces(tx: Transaction, pieceIds: readonly string[])
        AND decision = 'APPROVED'
      ORDER BY entry_date, id`,
     [pieceIds],
+  );
+  const lines = found.filter(
+    ({ third_party_id: party }) => !parties || (party !== null && parties.includes(party)),
   );
   const debts = groupBy(lines, ({ piece, account_code, third_party_id }) =>
     [piece, account_code, third_party_id].join(" "),

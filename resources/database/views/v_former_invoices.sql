@@ -33,9 +33,12 @@ paid AS (
     JOIN reconciliation_item item ON item.doc_id = d.id
     JOIN reconciliation_group settlement ON settlement.id = item.group_id
     JOIN journal_entry_header payment ON payment.source_txn_id = settlement.txn_id
-    JOIN journal_entry_line l ON l.header_id = payment.id AND l.account_code ~ '^4[01]' AND l.debit + l.credit = item.amount
-    WHERE d.nature = 'OPENING_BALANCES'
-    UNION ALL
+    JOIN journal_entry_line l ON l.header_id = payment.id AND l.account_code ~ '^4[01]'
+    -- What was moved beyond all that was told has a line of its own, with the first piece.
+    WHERE d.nature = 'OPENING_BALANCES' AND (l.debit + l.credit = item.amount OR NOT EXISTS (
+      SELECT FROM reconciliation_item other WHERE other.group_id = item.group_id AND other.doc_id IS NOT NULL
+        AND (other.amount = l.debit + l.credit OR other.item_no < item.item_no)))
+    UNION
     SELECT settled_doc_id, id FROM journal_entry_line WHERE settled_doc_id IS NOT NULL
   ) AS told
   JOIN journal_entry_line l ON l.id = line
