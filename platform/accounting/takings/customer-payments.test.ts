@@ -124,9 +124,8 @@ test("a credit note comes off what a customer owes, and he pays the rest", async
   await expectOwed({ "Clients de passage": 1000 });
 });
 
-test("books of former versions learn once which invoices were paid", async () => {
-  await desk.restart();
-  await play(spring);
+/** Opens the books as a former version kept them, which told no payments of such invoices. */
+async function openFormer() {
   await desk.books.prepare("UPDATE reconciliation_group SET metadata = metadata - 'on_account'");
   await desk.books.prepare(
     "UPDATE document SET metadata = metadata #- '{answers,invoices_counted,paidThere}'",
@@ -135,21 +134,43 @@ test("books of former versions learn once which invoices were paid", async () =>
     `UPDATE fiscal_settings SET metadata = metadata || '{"payments_unnamed": true}'`,
   );
   await desk.books.done("set_database", { dsn: desk.books.address });
+}
+
+test("books of former versions learn once which invoices were paid", async () => {
+  await desk.restart();
+  await play(spring);
+  await openFormer();
   await expectOwed({ "Clients de passage": 1000 });
   expect(new Set((await stages()).map((one) => one.effective_stage))).toEqual(new Set(["counted"]));
+});
+
+/** A transfer that somebody told to the till's closing. */
+async function payClosing(label: string, amount: number, month = "02") {
+  const [paper] = await desk.books.rows<{ document_id: string }>(
+    "SELECT id AS document_id FROM document WHERE metadata->>'invoice_number' = 'Z 01'",
+  );
+  const day = `${desk.year}-${month}-10`;
+  const { txn_id } = await desk.movement(month, amount, undefined, day, label);
+  const items = [{ role: "PAYMENT", amount_eur: amount, ...paper }];
+  const told = { txn_id, items, justification: "Vendu en compte" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+}
+
+test("of invoices that were paid in parts, former books owe the rest", async () => {
+  const papers = [closing("01", 720), bought("01", hotel, 480), bought("01", office)];
+  await play([{ papers, moved: [] }]);
+  await payClosing("VIR HOTEL DU LAC", 300);
+  await payClosing("VIR HOTEL DU LAC SOLDE", 180, "03");
+  await payClosing("VIR CABINET ORSEL", 90, "04");
+  await desk.approveAll();
+  await openFormer();
+  await expectOwed({ "Cabinet Orsel": 150, "Clients de passage": 1000 });
 });
 
 test("who paid before his invoice came doesn't owe it", async () => {
   await desk.restart();
   await play([{ papers: [closing("01", 480), bought("01", office)], moved: [] }]);
-  const [paper] = await desk.books.rows<{ document_id: string }>(
-    "SELECT id AS document_id FROM document WHERE metadata->>'invoice_number' = 'Z 01'",
-  );
-  const day = `${desk.year}-02-10`;
-  const { txn_id } = await desk.movement("02", 240, undefined, day, "VIR HOTEL DU LAC");
-  const items = [{ role: "PAYMENT", amount_eur: 240, ...paper }];
-  const told = { txn_id, items, justification: "Vendu en compte" };
-  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  await payClosing("VIR HOTEL DU LAC", 240);
   await play([{ papers: [bought("01", hotel)], moved: [] }]);
   await expectOwed({ "Cabinet Orsel": 240, "Clients de passage": 1000 });
 });

@@ -96,3 +96,17 @@ test("two windows that open updated books at once name each till once", async ()
   await Promise.all(windows.map((window) => window.disconnect()));
   expect(await kinds()).toEqual(before);
 });
+
+test("a statement that was told apart from the till, and taken back later, says nothing of the next one", async () => {
+  const holder = await closing("03").tell(desk);
+  const apart = await cards("03").tell(desk);
+  const answers = { payment_counted: { answer: "keep", about: [holder] } };
+  await books.prepare(
+    "UPDATE document SET stage = 'reversed', metadata = metadata || jsonb_build_object('answers', $2::jsonb) WHERE id = $1",
+    [apart, JSON.stringify(answers)],
+  );
+  await putBack({});
+  await open();
+  const said = "SELECT answers FROM sales_source WHERE answers @? '$[*] ? (@.answer == \"same\")'";
+  expect(await books.rows(said)).toEqual([]);
+});

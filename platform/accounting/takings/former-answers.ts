@@ -30,6 +30,8 @@ const formerAnswers = `
   FROM ${ofTill} CROSS JOIN jsonb_array_elements_text(document.metadata #> '{answers,payment_counted,about}') AS about
   JOIN document holder ON holder.id = about AND holder.sales_source_id IS NOT NULL
   WHERE document.stage IN ('rejected', 'reversed') AND NOT party.metadata ? 'in_till'
+    -- One that was told apart may have been taken back since.
+    AND document.metadata #>> '{answers,payment_counted,answer}' IS DISTINCT FROM 'keep'
   ORDER BY since NULLS FIRST`;
 
 /** Books of former versions had no till to keep this with: nobody is asked again. */
