@@ -26,8 +26,8 @@ export function messageIDFor(
   const returned = Object.entries(draft.sent.list()).filter(([, sent]) => sent?.isBack);
   const [earlier] = returned.find(([, sent]) => sent && isSame(sent, prompt)) ?? [];
   for (const [messageID] of returned) draft.sent.forget(messageID);
-  const newest = messages.at(-1)?.id ?? "";
-  return earlier && newest <= earlier ? earlier : Identifier.ascending("message");
+  const newest = messages.at(-1)?.id;
+  return earlier && (newest ?? "") <= earlier ? earlier : Identifier.after("message", newest);
 }
 
 /**

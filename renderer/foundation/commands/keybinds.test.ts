@@ -37,9 +37,12 @@ test.each([
   [{ key: "P", ctrlKey: true, shiftKey: true }, false, "mod+shift+p"],
   [{ key: ",", ctrlKey: true }, false, "mod+comma"],
   [{ key: " ", altKey: true }, false, "alt+space"],
+  // French keyboards have the bracket behind AltGr.
+  [{ key: "[", ctrlKey: true, isAltGraph: true }, false, "mod+alt+["],
 ])("%o (mac %s) is recorded as %s, and answers to it", (pressed, mac, text) => {
   const held = { ctrlKey: false, metaKey: false, altKey: false, shiftKey: false };
-  const event = { ...held, ...pressed } as KeyboardEvent;
+  const getModifierState = (name: string) => name === "AltGraph" && "isAltGraph" in pressed;
+  const event = { ...held, getModifierState, ...pressed } as KeyboardEvent;
   expect(recordKeybind(event, mac)).toBe(text);
   expect(parseKeybind(text, mac).map(signature)).toEqual([eventSignature(event)]);
 });

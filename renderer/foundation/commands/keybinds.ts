@@ -52,13 +52,16 @@ export function signature({ key, ctrl, meta, shift, alt }: Keybind): string {
 
 const keyName = ({ key }: KeyboardEvent) => namedCharacters[key] ?? key.toLowerCase();
 
+/** Keyboards that have AltGr need it for some characters: it counts as Alt. */
+const isAltHeld = (event: KeyboardEvent) => event.altKey || event.getModifierState("AltGraph");
+
 export function eventSignature(event: KeyboardEvent): string {
   return signature({
     key: keyName(event),
     ctrl: event.ctrlKey,
     meta: event.metaKey,
     shift: event.shiftKey,
-    alt: event.altKey,
+    alt: isAltHeld(event),
   });
 }
 
@@ -68,10 +71,11 @@ const NO_SHORTCUT = /^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Dead|Process|Uni
 /** A key press in the written form of shortcuts, or nothing while more is to come. */
 export function recordKeybind(event: KeyboardEvent, mac = IS_MAC): string | undefined {
   if (NO_SHORTCUT.test(event.key)) return undefined;
-  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const { ctrlKey, metaKey, shiftKey } = event;
+  const alt = isAltHeld(event);
   const held = mac
-    ? { mod: metaKey, ctrl: ctrlKey, alt: altKey, shift: shiftKey }
-    : { mod: ctrlKey, meta: metaKey, alt: altKey, shift: shiftKey };
+    ? { mod: metaKey, ctrl: ctrlKey, alt, shift: shiftKey }
+    : { mod: ctrlKey, meta: metaKey, alt, shift: shiftKey };
   const names = Object.entries(held).flatMap(([name, isHeld]) => (isHeld ? name : []));
   return [...names, keyName(event)].join("+");
 }

@@ -107,10 +107,8 @@ export function createPlatform(api: Api, zoom: Zoom, furnish: Furnish): Platform
     exportDebugLogs: api.exportDebugLogs,
     recordFatalRendererError: api.recordFatalRendererError,
     recordUsageScreen: api.recordUsageScreen,
-    async restart() {
-      await api.killSidecar().catch(() => {});
-      api.relaunch();
-    },
+    // Other windows may keep their user, and the books go on then.
+    restart: async () => api.relaunch(),
     notify: (title, description, href) => notify(api, title, description, href),
     checkAppExists: api.checkAppExists,
     parseMarkdown: api.parseMarkdownCommand,

@@ -132,7 +132,7 @@ export function createFollowups(
       }
       setQueues("failed", sessionID, undefined);
       // Its own name is as old as the draft, and would put the message before the last answer.
-      const messageID = Identifier.ascending("message");
+      const messageID = Identifier.after("message", sync.data.message[sessionID]?.at(-1)?.id);
       setQueues("items", sessionID, (items = []) =>
         items.map((item) => (item.id === id ? { ...item, messageID } : item)),
       );

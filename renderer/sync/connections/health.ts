@@ -80,13 +80,13 @@ export function useCheckServerHealth() {
   return (server: ServerAddress): Promise<ServerHealth> => {
     const key = [server.url, server.username ?? "", server.password ?? ""].join("\n");
     const known = healthCache.get(key);
-    const fresh = known && (!known.done || Date.now() - known.at < cacheMs);
+    const fresh = known && (!known.done || performance.now() - known.at < cacheMs);
     if (fresh && known.transport === transport) return known.promise;
 
     const promise = checkServerHealth(server, transport);
-    const check: CachedCheck = { at: Date.now(), done: false, transport, promise };
+    const check: CachedCheck = { at: performance.now(), done: false, transport, promise };
     healthCache.set(key, check);
-    const settle = () => Object.assign(check, { at: Date.now(), done: true });
+    const settle = () => Object.assign(check, { at: performance.now(), done: true });
     promise.then(settle, settle);
     return promise;
   };

@@ -20,6 +20,7 @@ export function createEventDelivery() {
   const byDirectory = new Map<string, Set<(payload: Payload) => void>>();
   const everything = new Set<(event: { name: string; details: Payload }) => void>();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  // Not by the time of day: a clock that is put back would hold up all news for as long.
   let due = Number.POSITIVE_INFINITY;
   let lastFlush = 0;
 
@@ -27,7 +28,7 @@ export function createEventDelivery() {
     clearTimeout(timer);
     due = Number.POSITIVE_INFINITY;
     if (queue.size === 0) return;
-    lastFlush = Date.now();
+    lastFlush = performance.now();
     const events = queue.take();
     batch(() => {
       for (const { directory, payload } of events) {
@@ -63,7 +64,7 @@ export function createEventDelivery() {
       if (next >= due) return;
       clearTimeout(timer);
       due = next;
-      timer = setTimeout(flush, Math.max(0, due - Date.now()));
+      timer = setTimeout(flush, Math.max(0, due - performance.now()));
     },
   };
 }

@@ -1,6 +1,9 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { FolderPayload, Part } from "../../../platform/agent-server/client";
+import { createEventDelivery } from "./event-delivery";
 import { createEventQueue } from "./event-queue";
+
+afterEach(() => vi.useRealTimers());
 
 const part = (text: string): FolderPayload => ({
   type: "message.part.updated",
@@ -41,4 +44,17 @@ test.each([
     { directory: "/b", payload: status("busy") },
   ]);
   expect(queue.take()).toEqual([]);
+});
+
+test("news goes on at once when the clock is put back", () => {
+  vi.useFakeTimers();
+  const { add, listeners } = createEventDelivery();
+  const heard: string[] = [];
+  listeners.on("/a", ({ type }) => heard.push(type));
+  add({ directory: "/a", payload: status("busy") });
+  vi.advanceTimersByTime(100);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  add({ directory: "/a", payload: part("a") });
+  vi.advanceTimersByTime(100);
+  expect(heard).toEqual(["session.status", "message.part.updated"]);
 });

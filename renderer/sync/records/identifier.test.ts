@@ -19,3 +19,15 @@ test("a given id is taken as it is, or refused for another kind", () => {
     "ID prt_1 does not start with msg",
   );
 });
+
+test("what is new stands last, also when the clock was put back or the times in ids begin anew", () => {
+  vi.useFakeTimers({ now: Date.UTC(2028, 9, 17, 20) });
+  const newest = Identifier.ascending("message");
+  for (const now of [Date.UTC(2028, 9, 17, 19), Date.UTC(2028, 9, 18)]) {
+    vi.setSystemTime(now);
+    expect(Identifier.ascending("message") < newest).toBe(true);
+    const next = Identifier.after("message", newest);
+    expect(next > newest).toBe(true);
+    expect(Identifier.after("message", next) > next).toBe(true);
+  }
+});

@@ -42,6 +42,11 @@ function generateID(kind: IdKind, descending: boolean, given?: string): string {
 export const Identifier = {
   ascending: (kind: IdKind, given?: string) => generateID(kind, false, given),
   descending: (kind: IdKind, given?: string) => generateID(kind, true, given),
+  /** Sorts behind the newest one also when the clock was put back, or the times in ids begin anew. */
+  after(kind: IdKind, newest = ""): string {
+    const id = create(kind, false);
+    return id > newest ? id : `${newest}0`;
+  },
 };
 
 /** Browsers offer random UUIDs to secure pages only. */

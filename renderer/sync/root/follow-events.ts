@@ -32,7 +32,8 @@ export function followEvents(root: FollowingRoot): void {
   /** Loads everything again, but soon after a bootstrap only once it is a while ago. */
   function reload() {
     clearTimeout(reloadTimer);
-    const age = Date.now() - server.loadedAt();
+    // The clock may have been put back since.
+    const age = Math.abs(Date.now() - server.loadedAt());
     if (age < RECENT_BOOTSTRAP_MS) {
       reloadTimer = setTimeout(reload, RECENT_BOOTSTRAP_MS - age);
       return;

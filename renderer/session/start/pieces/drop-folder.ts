@@ -42,8 +42,8 @@ export function createDropFolder(siren: string) {
     );
     if (path === folder()) setMissing(path !== null && hasFailed);
   }
-  /** A drive is plugged in again, a folder put back: one returns to the window after that. */
-  const lookAgain = () => isMissing() && void watch(folder() ?? null);
+  /** A folder's watch ends with it. One returns to the window after a drive was taken off, or plugged in again. */
+  const lookAgain = () => folder() && void watch(folder() ?? null);
   window.addEventListener("focus", lookAgain);
   onCleanup(() => window.removeEventListener("focus", lookAgain));
 
