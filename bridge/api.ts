@@ -75,6 +75,7 @@ export interface ShellApi {
   openPath(path: string, application?: string): Promise<string | undefined>;
   readClipboardImage(): Promise<ClipboardImage | null>;
   showNotification(title: string, body: string): void;
+  /** Or another window of the application. */
   getWindowFocused(): Promise<boolean>;
   setWindowFocus(): Promise<void>;
   showWindow(): Promise<void>;

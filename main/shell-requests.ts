@@ -92,7 +92,7 @@ export function registerShellIpc(context: ShellIpcContext): void {
       return image && { buffer: image.png, width: image.width, height: image.height };
     },
     getWindowCount: () => shell.windows.all().length,
-    getWindowFocused: (caller) => caller.focused,
+    getWindowFocused: () => shell.windows.all().some(({ focused }) => focused),
     setWindowFocus: (caller) => caller.focus(),
     showWindow: (caller) => caller.show(),
     getZoomFactor: (caller) => caller.zoomFactor(),

@@ -26,6 +26,12 @@ test("a step that a redirect leads elsewhere isn't recorded", () => {
   expect(applyPath(landed, "/c").stack).toEqual(["/", "/a", "/c"]);
 });
 
+test("a start page that leads on to the company forgets nothing ahead", () => {
+  const back = taken(backPath(applyPath(taken(backPath(visit("/", "/a", "/b"))).history, "/a")));
+  const ledOn = applyPath(applyPath(back.history, "/"), "/a");
+  expect(taken(forwardPath(ledOn)).to).toBe("/b");
+});
+
 test("the oldest addresses go when there are too many", () => {
   const full = visit("/", ...Array.from({ length: 100 }, (_, index) => `/${index}`));
   expect([full.stack.length, full.index, full.stack[0]]).toEqual([100, 99, "/0"]);

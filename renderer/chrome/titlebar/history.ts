@@ -26,7 +26,10 @@ export function applyPath(history: TitlebarHistory, path: string): TitlebarHisto
   }
   // A step that landed elsewhere, after a redirect, counts as arrived where it aimed.
   if (action) return { stack, index };
-  return path === stack[index] ? history : pushPath(history, path);
+  if (path === stack[index]) return history;
+  // The start page leads on to the company: that forgets nothing of what lies ahead.
+  if (path === stack[index + 1]) return { stack, index: index + 1 };
+  return pushPath(history, path);
 }
 
 export interface HistoryStep {

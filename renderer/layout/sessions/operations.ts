@@ -10,6 +10,7 @@ import { sessionTitle } from "../../state/sessions/appearance";
 import { createSessionRemoval } from "../../state/sessions/removal";
 import { useGlobalSDK, useGlobalSync } from "../../sync/bundles/contexts";
 import { errorMessage, isNotFound } from "../../sync/requests/server-error";
+import { mergeSession } from "../../sync/stores/session-list";
 import type { ProjectNavigation } from "../navigation/open-project";
 import type { Place } from "../navigation/place";
 import type { SessionPrefetcher } from "../prefetch/prefetcher";
@@ -115,10 +116,12 @@ export function createSessionOperations(
     unarchiveSession: (session: Session) =>
       told(t, nameOf(session), "Session restaurée", "Restauration échouée", async () => {
         const { directory, id: sessionID } = session;
-        await sync
+        const { data } = await sync
           .client(directory)
           .session.update({ directory, sessionID, time: { archived: 0 } });
         await sync.project.loadSessions(directory, { fresh: true });
+        // It may be older than those that are listed.
+        mergeSession(sync.loadedSessions(directory), data);
       }),
   };
 }

@@ -10,6 +10,8 @@ test.each([
   ["/w/123456789", "/w/1234567890/x", "w/1234567890/x"],
   ["/w/123456789", "/w/123456789", ""],
   ["/w/123456789", "pieces/Facture #12.pdf", "pieces/Facture #12.pdf"],
+  ["/w/123456789", "pieces/Inv.No#1234.pdf", "pieces/Inv.No#1234.pdf"],
+  ["/w/123456789", "pieces/Inv.No#1234.pdf#L3", "pieces/Inv.No#1234.pdf"],
   ["/w/123456789", "pieces/100 % remise?.pdf", "pieces/100 % remise?.pdf"],
   ["/w/123456789", "pieces/Facture%20mai.pdf", "pieces/Facture%20mai.pdf"],
   ["C:\\Users\\X", "c:/users/x/Docs/A.txt", "Docs/A.txt"],

@@ -5,9 +5,9 @@ const stripFileProtocol = (text: string) =>
 
 const stripQueryAndHash = (text: string) => text.replace(/[?#].*$/s, "");
 
-/** A plain name may hold "?" and "#" itself: only what follows a file extension is no part of it. */
+/** A plain name may hold "?" and "#" itself: only what follows its last extension is no part of it. */
 const stripAfterExtension = (text: string) =>
-  text.replace(/^(.*?\.[A-Za-z][A-Za-z0-9]*)[?#].*$/s, "$1");
+  text.replace(/^(.*\.[A-Za-z][A-Za-z0-9]*)[?#](?!.*\.[A-Za-z][A-Za-z0-9]*$).*$/s, "$1");
 
 export function decoded(text: string): string {
   try {

@@ -21,7 +21,12 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
   const navigate = useNavigate();
   const params = useParams<{ dir?: string; id?: string }>();
 
-  function leave(session: Session, removed: readonly string[], next: string | undefined) {
+  function leave(
+    session: Session,
+    removed: readonly string[],
+    next: string | undefined,
+    isCounted = true,
+  ) {
     const target = sync.loadedSessions(session.directory);
     const shown = untrack(() => params.id);
     batch(() => {
@@ -29,7 +34,7 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
         navigate(`/${params.dir}/session${next ? `/${next}` : ""}`);
       }
       for (const each of target.store.session.filter(({ id }) => removed.includes(id))) {
-        removeSession(target, each, true);
+        removeSession(target, each, isCounted);
       }
     });
     announce("ferrolin:session-tabs-removed", {
@@ -57,7 +62,9 @@ export function createSessionRemoval(sync: Pick<SyncRoot, "client" | "loadedSess
         sessionID: session.id,
       });
       if (!data) return false;
-      leave(session, withDescendants(sessions, session.id), sessionAfter(sessions, session));
+      const removed = withDescendants(sessions, session.id);
+      // The server's news takes it off the count, whether it is still listed or not.
+      leave(session, removed, sessionAfter(sessions, session), false);
       return true;
     },
     /** For one that another window deleted or archived; those below it are told one by one. */

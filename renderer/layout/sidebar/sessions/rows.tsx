@@ -115,10 +115,13 @@ export function createSessionList(worktree: string, slug: string, search: () => 
       label,
       ...(!isComplete && { span: 4, text: () => <LoadingBlocks count={4} /> }),
     });
+    const hasMore = folder.sessionTotal > listed.length;
     const rows = (): TreeRow[] => [
       ...kept.map((session) => sessionRow(session, kept)),
-      ...(kept.length === 0 ? [note(isComplete ? "Aucune session" : "Chargement...")] : []),
-      ...(folder.sessionTotal > listed.length
+      ...(kept.length === 0 && !hasMore
+        ? [note(isComplete ? "Aucune session" : "Chargement...")]
+        : []),
+      ...(hasMore
         ? [
             {
               id: `session:more:${slug}`,
