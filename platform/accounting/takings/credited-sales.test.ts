@@ -93,6 +93,30 @@ test("a deposit that the till had on its day is sold once, billed or not", async
   }
 });
 
+test("what was given back of a deposit goes to the till with it, whichever comes first", async () => {
+  const ahead = deposit({ numero_facture: "D-1", date_facture: "03-02", montants: taxed(100) });
+  const back = soldBack({
+    numero_facture: "A-2",
+    date_facture: "03-20",
+    montants: taxed(50),
+    description: "Avoir sur acompte D-1",
+  });
+  const ofOther = sale({ numero_facture: "F-2", receiver: { nom: "Concept Lila SARL" } });
+  for (const papers of [
+    [ahead, back],
+    [back, ahead],
+  ]) {
+    await desk.restart();
+    const ids: string[] = [];
+    for (const paper of [closing(660), ofOther, ...papers]) {
+      ids.push(await paper.tell(desk));
+      await answerAll({ ...told, deposits_counted: "counted" });
+    }
+    const stages = await Promise.all(ids.slice(2).map((id) => desk.stageOf(id)));
+    expect(stages).toEqual(["rejected", "rejected"]);
+  }
+});
+
 test("what went back by a transfer is no part of the till's sales", async () => {
   expect(await sold(invoice, credit, closing(720), refund)).toBe(550);
   expect(await sold(refund, closing(720), invoice, credit)).toBe(550);

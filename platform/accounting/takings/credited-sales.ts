@@ -58,15 +58,17 @@ export async function creditedInvoice(tx: Reader, piece: Piece): Promise<Piece |
   return invoice;
 }
 
-const customersOf = (changed: Changed, nature: string) =>
+const customersOf = (changed: Changed, ...natures: readonly string[]) =>
   changed
     .telling("document", "nature", "third_party_id", "amount", "stage", "metadata")
-    .rows.flatMap((row) => (row.nature === nature ? (row.third_party_id ?? []) : []));
+    .rows.flatMap((row) =>
+      natures.includes(String(row.nature)) ? (row.third_party_id ?? []) : [],
+    );
 
-/** It goes and comes back with its invoice, which a deposit may bring back, and once the bank shows its money. */
+/** It goes and comes back with what it takes back: an invoice returns for its deposit, and the bank may show its money. */
 export const creditedSaleTies: TiesOf = (changed) => [
   [
-    customersOf(changed, "FACTURE_CLIENT"),
+    customersOf(changed, "FACTURE_CLIENT", "ACOMPTE_CLIENT"),
     "SELECT document.id FROM document WHERE third_party_id = ANY ($) AND nature = 'AVOIR_CLIENT'",
   ],
   [
