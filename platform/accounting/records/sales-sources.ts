@@ -13,6 +13,9 @@ export const sourceKinds = {
 
 export type SourceKind = keyof typeof sourceKinds;
 
+/** Questions bear it. */
+export const longestName = 80;
+
 /** What a desk takes, and no card service nor platform. */
 export const isDesk = (kind: SourceKind) => kind === "till" || kind === "receipts";
 
@@ -55,6 +58,12 @@ export interface SourceAnswer {
   readonly answer: InvoicesCounted | DepositsCounted | SalesShared;
   /** From the start where it has none: he may change his program. */
   readonly since?: Day | undefined;
+}
+
+/** What can be said of the company's own invoices, of deposits, or of another one. */
+export function answersTo(about: string): readonly SourceAnswer["answer"][] {
+  if (about === "invoices") return invoicesCounted;
+  return about === "deposits" ? depositsCounted : salesShared;
 }
 
 /** With a day, what was said before still holds for the days before it; without one it was a mistake. */

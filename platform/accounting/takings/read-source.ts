@@ -4,7 +4,7 @@ import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from ".
 import { noCents } from "../records/money";
 import { monthNames } from "../records/months";
 import { plainWords } from "../records/names";
-import type { SourceKind } from "../records/sales-sources";
+import { longestName, type SourceKind } from "../records/sales-sources";
 
 /** What a paper that adds up sales tells of where it comes from. */
 export interface ReadSource {
@@ -27,7 +27,9 @@ export function readSource(facts: InvoiceFacts): ReadSource {
   const text = plainWords(printed);
   const kind = source.kind ?? kindOf(facts, text);
   const party = plainWords(receiver?.name ?? "").replace(ofAnybody, " ");
-  const name = source.name ?? (kind === "till" ? "" : (printed.match(service)?.[0] ?? ""));
+  const name =
+    source.name?.slice(0, longestName) ??
+    (kind === "till" ? "" : (printed.match(service)?.[0] ?? ""));
   const telling = name ? plainWords(name) : kind === "till" ? party : signsOf(text).join(" ");
   const words = (telling.match(/[a-z0-9]+/g) ?? []).filter((word) => !common.test(word));
   return { kind, name, words, ...daysOf(facts, text) };
@@ -78,10 +80,20 @@ const months = monthNames.map(plainWords);
 /** "mars 2026", "03/2026", but no day of it */
 const month = new RegExp(`\\b(${months.join("|")})\\b|(?<![\\d/])(0[1-9]|1[0-2])/20\\d\\d\\b`);
 
+/** A slip in the year would have it tell of no day of its own, or of years of sales. */
+function toldDays({ date, source }: InvoiceFacts): Partial<Pick<ReadSource, "from" | "until">> {
+  const { from, until = date } = source;
+  if (!date || !until) return source;
+  const isNear = until >= addMonths(date, -3) && until <= addMonths(date, 1);
+  const isSpan = from !== undefined && from <= until && from > addMonths(until, -13);
+  return isNear ? { from: isSpan ? from : undefined, until: source.until } : {};
+}
+
 /** Statements of a month are often written in the first days of the next one. */
-function daysOf({ date, source }: InvoiceFacts, text: string): Pick<ReadSource, "from" | "until"> {
-  if (!date || source.from || source.until)
-    return { from: source.from, until: source.until ?? date };
+function daysOf(facts: InvoiceFacts, text: string): Pick<ReadSource, "from" | "until"> {
+  const { date } = facts;
+  const given = toldDays(facts);
+  if (!date || given.from || given.until) return { from: given.from, until: given.until ?? date };
   const year = Number(date.slice(0, 4));
   const before = (day: number, ofMonth: number) => {
     const found = dayOf(year, ofMonth, day);

@@ -55,3 +55,41 @@ test("one whose kind is put right, and two that are one, keep their next papers 
     },
   ]);
 });
+
+test.each([
+  [["Caisse", "Caisse enregistreuse"], 1],
+  [["", "Caisse du magasin"], 1],
+  [["Journal des encaissements", "Liste des encaissements"], 1],
+  [["Bar", "Restaurant"], 2],
+])("the only till goes on next month, however its paper calls it: %j", async (names, count) => {
+  await desk.restart();
+  const bring = (day: string, sales_source_name: string, kind: string) =>
+    takings(`Z ${day} ${sales_source_name}`, day, 500, {
+      sales_source: kind,
+      ...(sales_source_name && { sales_source_name }),
+    }).tell(desk);
+  for (const [place, name] of names.entries()) {
+    const kind = name.includes("encaissements") ? "receipts" : "till";
+    await bring(`0${place + 3}-28`, name, kind);
+  }
+  expect(await sources()).toHaveLength(count);
+  // One that tells of these days already is another one.
+  await bring("03-28", "Terrasse", "till");
+  expect((await sources()).length).toBeGreaterThan(count);
+});
+
+test("who says of a till what answers another question is refused", async () => {
+  await desk.restart();
+  await takings("Z 1", "03-07", 500, { sales_source: "till" }).tell(desk);
+  const [till] = await sources();
+  const tell = async (about: string, answer: string) => {
+    const params = { id: till?.id, patch: { answer: { about, answer } } };
+    const told = { entity: "sales_source", action: "PATCH", params };
+    return (await desk.books.call("entity_action", told)).status;
+  };
+  expect(await tell("invoices", "apart")).toBe("ERROR");
+  expect(await tell("deposits", "paid")).toBe("ERROR");
+  expect(await tell("no such till", "same")).toBe("ERROR");
+  expect((await sources())[0]?.answers).toEqual([]);
+  expect(await tell("deposits", "apart")).toBe("OK");
+});

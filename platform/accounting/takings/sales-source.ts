@@ -7,22 +7,58 @@ import { type ReadSource, readSource } from "./read-source";
 
 interface KnownSource {
   readonly id: string;
+  readonly name: string;
   readonly kind: SourceKind;
   readonly known_as: readonly string[];
   readonly known_kinds: readonly SourceKind[];
 }
 
+const isOfKind = ({ kind, known_kinds }: KnownSource, read: ReadSource) =>
+  kind === read.kind || known_kinds.includes(read.kind);
+
+const wordsOf = ({ known_as }: KnownSource) =>
+  known_as.map((known) => known.split(" ").filter(Boolean));
+
 /** Two that share a bank or a word are two: a terminal, and the shop on the net. */
-function isSame({ kind, known_as, known_kinds }: KnownSource, read: ReadSource): boolean {
-  if (kind !== read.kind && !known_kinds.includes(read.kind)) return false;
-  return known_as.some((known) => {
-    const words = known.split(" ").filter(Boolean);
+function isSame(source: KnownSource, read: ReadSource): boolean {
+  if (!isOfKind(source, read)) return false;
+  // Who reads its papers is told how the books call it.
+  if (source.name && source.name === read.name) return true;
+  return wordsOf(source).some((words) => {
     const shared = words.filter((word) => read.words.includes(word)).length;
     return (
       2 * shared > Math.max(words.length, read.words.length) ||
       words.length + read.words.length === 0
     );
   });
+}
+
+/**
+ * The only one of its kind goes on, though its papers call it a little otherwise: unless it has another name, or tells of
+ * these days already.
+ */
+async function findGoingOn(
+  tx: Transaction,
+  known: readonly KnownSource[],
+  { id, read }: { readonly id: string; readonly read: ReadSource },
+): Promise<KnownSource | undefined> {
+  const [only, another] = known.filter((source) => isOfKind(source, read));
+  const isOther =
+    only &&
+    read.words.length > 0 &&
+    wordsOf(only).every(
+      (words) => words.length > 0 && !words.some((word) => read.words.includes(word)),
+    );
+  if (!only || another || isOther) return undefined;
+  const told = await tx.first<{ readonly goes_on: boolean | null }>(
+    `SELECT NOT bool_or(sold_until >= coalesce($3::date, $4) AND coalesce(sold_from, sold_until) <= $4) AS goes_on
+     FROM document WHERE sales_source_id = $1 AND id <> $2 AND counts(document)`,
+    [only.id, id, read.from ?? null, read.until ?? null],
+  );
+  if (!told?.goes_on) return undefined;
+  const known_as = [...only.known_as, read.words.join(" ")];
+  await tx.update("sales_source", only.id, { known_as });
+  return { ...only, known_as };
 }
 
 interface Named {
@@ -45,13 +81,16 @@ export async function nameSources(tx: Transaction, pieces: readonly Piece[]): Pr
     [pieces.flatMap(({ id }) => (papers.some((one) => one.id === id) ? [] : id))],
   );
   if (papers.length === 0) return;
-  const known = await tx.all<KnownSource>(
-    "SELECT id, kind, known_as, known_kinds FROM sales_source ORDER BY created_at, id",
+  let known = await tx.all<KnownSource>(
+    "SELECT id, kind, name, known_as, known_kinds FROM sales_source ORDER BY created_at, id",
   );
   const named: Named[] = [];
   for (const { id, read } of papers) {
-    const found = known.find((one) => isSame(one, read)) ?? (await createSource(tx, read));
-    if (!known.includes(found)) known.push(found);
+    const found =
+      known.find((one) => isSame(one, read)) ??
+      (await findGoingOn(tx, known, { id, read })) ??
+      (await createSource(tx, read));
+    known = [...known.filter((one) => one.id !== found.id), found];
     named.push({ id, source: found.id, from: read.from ?? null, until: read.until ?? null });
   }
   await tx.run(
@@ -68,7 +107,7 @@ async function createSource(tx: Transaction, read: ReadSource): Promise<KnownSou
   const { kind, name, words } = read;
   const known_as = [words.join(" ")];
   const id = await tx.insert("sales_source", { kind, name, known_as });
-  return { id, kind, known_as, known_kinds: [] };
+  return { id, kind, name, known_as, known_kinds: [] };
 }
 
 type Answers = readonly SourceAnswer[];
