@@ -108,6 +108,9 @@ const isNoReturn =
 const isThere = ({ comes, source, tells }: TellingPaper, end: Day) =>
   comes <= addDays(end, source && tells.some(({ day }) => day <= end) ? 9 : 6);
 
+/** What is asked of sales where the others ask of their money. */
+const ofSales = /^(debits_sent_back|invoices_counted|deposits_counted)$/;
+
 /** Somebody asked the same for ever gives up. */
 const patience = 80;
 
@@ -128,8 +131,8 @@ export async function keepCompany(
 }
 
 /** Tells the truth, takes first proposals where they are true, and files each month's VAT return. */
-class Owner {
-  private readonly papers = new Map<string, TellingPaper>();
+export class Owner {
+  protected readonly papers = new Map<string, TellingPaper>();
   private readonly payments = new Map<string, Payment>();
   private readonly sources = new Map<string, Set<Source>>();
   private readonly asked: Asked[] = [];
@@ -144,9 +147,9 @@ class Owner {
   private month: Day = "";
 
   constructor(
-    private readonly books: TestBooks,
-    private readonly story: Story,
-    private readonly mistake: Mistake | undefined,
+    protected readonly books: TestBooks,
+    protected readonly story: Story,
+    private readonly mistake?: Mistake,
   ) {}
 
   private readonly known: Known = {
@@ -158,8 +161,7 @@ class Owner {
 
   async keep(): Promise<Kept> {
     const { company, papers } = this.story;
-    const begun = await beginBooks(this.books, { number: 0, company, papers: [], movements: [] });
-    this.exercise = begun.exercise;
+    await this.begin();
     const brought = new Set<TellingPaper>();
     for (const month of company.months) {
       this.month = month;
@@ -204,7 +206,13 @@ class Owner {
     };
   }
 
-  private async bring(paper: TellingPaper): Promise<void> {
+  protected async begin(): Promise<void> {
+    const { company } = this.story;
+    const begun = await beginBooks(this.books, { number: 0, company, papers: [], movements: [] });
+    this.exercise = begun.exercise;
+  }
+
+  protected async bring(paper: TellingPaper): Promise<void> {
     this.papers.set(await this.read(paper.file, paper.nature, paper.data), paper);
     await this.answer();
     if (this.story.approvesEach) await this.approve();
@@ -249,21 +257,24 @@ class Owner {
     }
   }
 
-  private async answer(): Promise<void> {
+  protected async answer(): Promise<void> {
     const passed = new Set<string>();
     for (;;) {
       const open = await this.books.rows<Question>(
         `SELECT id, question FROM document, jsonb_array_elements(blocking_reasons) AS question
          WHERE question #> '{resolution_schema,choices}' IS NOT NULL ORDER BY created_at, id`,
       );
-      const next = open.find(({ id, question }) => !passed.has(`${id} ${question.description}`));
+      const next = open.find(
+        ({ id, question }) =>
+          !passed.has(`${id} ${question.description}`) && this.isAnswered(question),
+      );
       if (!next || this.asked.length >= patience) return;
       const { id, question } = next;
       passed.add(`${id} ${question.description}`);
       await this.learnSources();
       const { code, description, resolution_schema: schema, section } = question;
       // Money is told movement by movement.
-      if (section === "reconciliation" && code !== "debits_sent_back") continue;
+      if (section === "reconciliation" && !ofSales.test(code)) continue;
       const truth = answerTo(id, question, this.known);
       const isMistaken = this.mistake?.place === this.asked.length;
       const told = isMistaken ? this.mistake?.value : truth?.value;
@@ -285,6 +296,11 @@ class Owner {
       });
       if (status !== "OK") this.unanswered.add(`refused, ${code}: ${message}`);
     }
+  }
+
+  /** Whoever measures something else may leave some of them. */
+  protected isAnswered(_: Blocking): boolean {
+    return true;
   }
 
   /** Who was asked before knows where he said it, and that his new program counts otherwise. */
@@ -378,7 +394,7 @@ class Owner {
     else this.left.set(txn_id, `${name}: ${answer?.message ?? "no piece takes it"}`);
   }
 
-  private approve(): Promise<Answer> {
+  protected approve(): Promise<Answer> {
     const params = { period_id: this.exercise };
     return this.act("accounting_action", "APPROVE_PERIOD_ENTRIES", params);
   }
@@ -389,16 +405,7 @@ class Owner {
     const read: string[] = [];
     this.shown.set(until, read);
     for (const month of months.filter((one) => one <= until && !this.declared.has(one))) {
-      const [period] = await this.books.rows<{ id: string }>(
-        "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
-        [month],
-      );
-      const params = { period_id: period?.id, form_code: "CA3" };
-      const prepared = await this.books.call("fiscal_action", {
-        action: "PREPARE",
-        params,
-        context,
-      });
+      const prepared = await this.prepare(month);
       if (prepared.status !== "OK") {
         read.push(String(prepared.message));
         if (month === until) this.refused.set(month, String(prepared.message));
@@ -413,6 +420,15 @@ class Owner {
       await this.act("fiscal_action", "SUBMIT", { declaration_id });
       await this.approve();
     }
+  }
+
+  protected async prepare(month: Day): Promise<Answer> {
+    const [period] = await this.books.rows<{ id: string }>(
+      "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [month],
+    );
+    const params = { period_id: period?.id, form_code: "CA3" };
+    return this.books.call("fiscal_action", { action: "PREPARE", params, context });
   }
 
   private async judge(month: Day): Promise<Month> {
@@ -456,7 +472,7 @@ class Owner {
     return found?.sum ?? 0;
   }
 
-  private act(tool: string, action: string, params: object): Promise<Answer> {
+  protected act(tool: string, action: string, params: object): Promise<Answer> {
     return this.books.done(tool, { action, params, context });
   }
 }

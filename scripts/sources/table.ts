@@ -2,7 +2,7 @@ import { groupBy } from "../../platform/accounting/records/group";
 import { inColumns } from "../lib/columns";
 import type { Asked, Kept, Month } from "./keep-books";
 
-const whoCounts =
+export const whoCounts =
   /^(invoices_counted|deposits_counted|sales_told_twice|sold_at_till|payment_counted|payout_billed|bills_listed|list_booked)$/;
 const isOnWhoCounts = ({ code }: Asked) => whoCounts.test(code);
 

@@ -169,7 +169,9 @@ export function answerTo(id: string, asked: Blocking, known: Known): Truth | und
   const isSame = paper.source && other && tellTheSame(paper.source, other, known);
   switch (asked.code as string) {
     case "invoices_counted": {
-      const value = source && habitOn(source, paper.day);
+      // A closing asks, and names an invoice of its days.
+      const { day } = others.find((one) => !one.source) ?? paper;
+      const value = source && habitOn(source, day);
       const label = choices.find((one) => one.value === value)?.label ?? "";
       // Who paid through a platform paid neither there nor by card.
       const isUntrue = source?.isPlatform && /sur place|par carte/.test(label);

@@ -1,5 +1,5 @@
 import type { Answer } from "../core/tool";
-import type { Blocking } from "../records/blockings";
+import { askedAlike, type Blocking } from "../records/blockings";
 import type { Action } from "./history";
 
 /** More of them, after a changed regime for instance, come by `workflow_status`. */
@@ -20,6 +20,10 @@ export function newQuestions(
   const questions = blockings.added
     .filter(({ entityType, entityId }) => entityType === "document" && entityId !== read)
     .filter(({ blocking }) => takesAnswer(blocking))
+    .filter(({ blocking }, place, all) => {
+      const alike = askedAlike(blocking);
+      return !alike || all.findIndex((one) => askedAlike(one.blocking) === alike) === place;
+    })
     .slice(0, MOST)
     .map(({ entityId, blocking }) => ({ document_id: entityId, ...blocking }));
   return questions.length > 0 ? { questions } : {};

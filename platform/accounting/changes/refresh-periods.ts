@@ -14,7 +14,7 @@ import { maybeOfFormerRegime } from "../qualification/former-regime";
 import { todayIso } from "../records/days";
 import { nameFormerSources } from "../takings/former-answers";
 import { nameFormerPayments } from "../takings/former-payments";
-import { isBilled } from "../takings/sources-around";
+import { addsUp, tellsOfMonth } from "../takings/sources-around";
 import { runChange } from "./change";
 
 const openExercises = changes({
@@ -53,12 +53,12 @@ const askOfFormerRegime = changes({
   },
 });
 
-/** Where all of a month is approved, its last invoice asks for all whether a till counts them too. */
-const lastBilled = `
-  SELECT DISTINCT ON (period.id) document.id FROM document
-  JOIN period ON type = 'TVA' AND doc_date BETWEEN start_date AND end_date
-  WHERE document.stage = 'done' AND ${isBilled("document")} AND NOT ${isFiled("period.id")}
-  ORDER BY period.id, doc_date DESC, document.created_at, document.id`;
+/** What adds up sales asks whether it counts invoices too: in former versions one of these did, maybe of a month that was filed. */
+const addingUp = `
+  SELECT document.id FROM document JOIN period ON type = 'TVA' AND doc_date BETWEEN start_date AND end_date
+  WHERE ${addsUp("document")} AND (NOT ${isFiled("period.id")} OR EXISTS (
+    SELECT FROM document invoice WHERE ${tellsOfMonth("document", "invoice")} AND invoice.blocking_reasons IS NOT NULL
+      AND invoice.sales_source_id IS NULL AND invoice.blocking_reasons @? '$[*].code ? (@ == "invoices_counted" || @ == "deposits_counted")'))`;
 
 /**
  * Approved pieces keep their answers, but a question on them may have none any more. Statements once asked which fees
@@ -71,7 +71,7 @@ const openPieces = `
   JOIN document bill ON bill.doc_date BETWEEN statement.doc_date - 100 AND statement.doc_date + 100
     AND strpos(question->>'description', bill.metadata->>'invoice_number') > 0 AND bills_fees(bill)
   WHERE question->>'code' = 'charge_counted_twice'
-  UNION SELECT id FROM (${lastBilled}) AS billed`;
+  UNION ${addingUp}`;
 
 /** What waits for its approval, an answer or its filing since an update is asked what this one would ask. */
 const examineOpenWork = changes({

@@ -36,14 +36,14 @@ test("who learns that his till counts invoices too gets the VAT of a filed month
       receiver: { nom: "Librairie du Port" },
       ...more,
     });
-  const goods = await bring("F-1", 300, { accounting_category: "vente_marchandises" });
+  await bring("F-1", 300, { accounting_category: "vente_marchandises" });
   const work = await bring("F-2", 100, {});
-  await bring("Z 14", 1000, {
+  const closing = await bring("Z 14", 1000, {
     receiver: { nom: "Clients de passage" },
     description: "Z de caisse",
     date_facture: on(14),
   });
-  const asked = { document_id: goods, code: "invoices_counted", resolution: { action: "none" } };
+  const asked = { document_id: closing, code: "invoices_counted", resolution: { action: "none" } };
   await desk.done("document_action", "RESOLVE_BLOCKING", asked);
   const { txn_id } = await desk.movement("", 120, undefined, on(20));
   const lignes = [{ type: "TXN", txn_id, amount: 120 }];

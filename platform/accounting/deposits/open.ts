@@ -20,7 +20,7 @@ export const depositName = (piece: string) =>
   `concat_ws(' ', '${unnumbered}', ${piece}.metadata->>'invoice_number')`;
 
 /** In SQL: what somebody said of the deposits that an invoice takes off, or of the one that a credit note gives back. */
-export const depositsTold = (piece: string) =>
+const depositsTold = (piece: string) =>
   `coalesce(${piece}.metadata #> '{answers,advance_to_deduct}', ${piece}.metadata #> '{answers,deposit_credited}')`;
 
 export const paidAhead: readonly string[] = [

@@ -6,11 +6,11 @@ import { saysPaidByCard } from "../records/bank-texts";
 import { formatDay } from "../records/days";
 import { toEuros } from "../records/money";
 import { isDesk, type SourceKind } from "../records/sales-sources";
-import { type Counted, findCounted, isFirstToAsk } from "../takings/counted-by-source";
+import { findCounted } from "../takings/counted-by-source";
 import { staysAsFiled } from "../takings/filed-invoices";
+import { findHanging, type Hanging } from "../takings/hanging-sales";
 import { cashTold, type Source, type Takings } from "../takings/sources-around";
 import { findAwaitedHolder } from "../takings/told-twice";
-import { isAskedElsewhere } from "./asked-once";
 
 const quoted = (name: string | undefined) => `«\u00a0${name}\u00a0»`;
 
@@ -44,58 +44,56 @@ const isPaidWhole = (tx: Reader, paper: string) =>
   );
 
 /** Who knows his programs says once for all invoices whether they are in a till, a card service or a shop too. */
-async function sourceQuestion(tx: Reader, piece: Piece, counted: Counted): Promise<Raised[]> {
-  if (!(await isFirstToAsk(tx, piece.id, counted.source))) return [];
-  const { id, kind, name, papers } = counted.source;
-  const { date = "" } = piece.facts;
-  const own = papers.find(({ until }) => until >= date) ?? papers.at(-1);
+async function invoicesQuestion(
+  tx: Reader,
+  paper: string,
+  { source: { id, kind, name, papers }, invoice, name: invoiced }: Hanging,
+): Promise<Raised> {
+  const { date = "" } = invoice.facts;
   const { who, there } = asked[kind];
-  const source = `${who} (${name && `${name}, `}${quoted(own?.name)})`;
   const all = { value: "all", label: "Oui, toutes, même payées plus tard par virement" };
   const paid = { value: "paid", label: `Oui, celles que vos clients ont ${there}` };
   // What is more than any day's sales was paid later.
-  const isAbove = papers.every(({ amount }) => amount < toEuros(amountDue(piece.facts)));
-  const isToCome = (piece.facts.dueDate ?? "") > date;
-  const isLikely =
-    isDesk(kind) && !isAbove && !(isToCome && own && (await isPaidWhole(tx, own.id)));
-  return [
-    raise(
-      "invoices_counted",
-      `${source} additionne vos ventes. Y trouve-t-on aussi celles pour lesquelles vous faites une facture, comme celle-ci\u00a0? Votre réponse vaudra pour toutes vos factures.`,
-      {
-        about: [`source: ${id}`],
-        details: { context: { source_id: id, other_document_id: own?.id } },
-        ...choices(...(isLikely ? [all, paid] : [paid, all]), {
-          value: "none",
-          label: "Non, jamais\u00a0: ce sont d’autres ventes",
-        }),
-      },
-    ),
-  ];
+  const isAbove = papers.every(({ amount }) => amount < toEuros(amountDue(invoice.facts)));
+  const isToCome = (invoice.facts.dueDate ?? "") > date;
+  const isLikely = isDesk(kind) && !isAbove && !(isToCome && (await isPaidWhole(tx, paper)));
+  return raise(
+    "invoices_counted",
+    `${who}${name && ` (${name})`} additionne vos ventes. Y trouve-t-on aussi celles pour lesquelles vous faites une facture, comme ${quoted(invoiced)}\u00a0? Votre réponse vaudra pour toutes vos factures.`,
+    {
+      about: [`source: ${id}`],
+      details: { context: { source_id: id, other_document_id: invoice.id, sold_on: date } },
+      skip_consequence: "Ce qui s’y trouve aussi comptera deux fois, avec sa TVA.",
+      ...choices(...(isLikely ? [all, paid] : [paid, all]), {
+        value: "none",
+        label: "Non, jamais\u00a0: ce sont d’autres ventes",
+      }),
+    },
+  );
 }
 
 /** Deposits at a shop's desk are in its till on the day they are paid, those of hotels never: that is asked once too. */
-async function depositsQuestion(
-  tx: Reader,
-  piece: Piece,
-  { id, kind, papers }: Source,
-): Promise<Raised[]> {
-  const about = `deposits: ${id}`;
-  if (await isAskedElsewhere(tx, piece, "deposits_counted", about)) return [];
-  const label = piece.facts.label ?? "";
+function depositsQuestion({ source: { id, kind }, invoice, name }: Hanging): Raised {
+  const { label = "", date = "" } = invoice.facts;
   const counted = { value: "counted", label: "Oui, le jour de leur paiement" };
   const apart = { value: "apart", label: "Non, ils ne passent pas par elle" };
-  return [
-    raise(
-      "deposits_counted",
-      `${asked[kind].who} (${quoted(papers.at(-1)?.name)}) compte-t-elle aussi les acomptes que vos clients paient sur place\u00a0? Votre réponse vaudra pour tous vos acomptes.`,
-      {
-        about: [about],
-        details: { context: { source_id: id, other_document_id: papers.at(-1)?.id } },
-        ...choices(...(saysPaidByCard(label) ? [counted, apart] : [apart, counted])),
-      },
-    ),
-  ];
+  return raise(
+    "deposits_counted",
+    `${asked[kind].who} compte-t-elle aussi les acomptes que vos clients paient sur place, comme celui de ${quoted(name)}\u00a0? Votre réponse vaudra pour tous vos acomptes.`,
+    {
+      about: [`deposits: ${id}`],
+      details: { context: { source_id: id, other_document_id: invoice.id, sold_on: date } },
+      skip_consequence: "Ceux qui s’y trouvent aussi compteront deux fois, avec leur TVA.",
+      ...choices(...(saysPaidByCard(label) ? [counted, apart] : [apart, counted])),
+    },
+  );
+}
+
+/** What a paper that adds up sales asks as long as an invoice or a deposit of its days hangs on the answer. */
+export async function hangingQuestions(tx: Reader, { id }: Piece): Promise<Raised[]> {
+  const found = await findHanging(tx, id);
+  if (!found) return [];
+  return [found.is === "unknown" ? await invoicesQuestion(tx, id, found) : depositsQuestion(found)];
 }
 
 /** Of customers' invoices a source may count those alone that were paid there: some don't say how they were. */
@@ -173,8 +171,6 @@ export async function countedQuestions(
   isBooked = false,
 ): Promise<Raised[]> {
   const counted = await findCounted(tx, piece);
-  if (counted?.is === "unknown") return sourceQuestion(tx, piece, counted);
-  if (counted?.is === "unknown deposits") return depositsQuestion(tx, piece, counted.source);
   if (counted?.is === "counted" && isBooked) return countedTwiceQuestion(tx, piece, counted);
   if (counted?.is !== "unsaid") return [];
   return howPaidQuestion(counted, isBooked && !(await staysAsFiled(tx, piece, counted.papers)));

@@ -11,9 +11,9 @@ import { loadPieces } from "../pieces/load";
 import { type EntryCounts, sectionsOf, stageOf } from "../pieces/progress";
 import { loadRules } from "../qualification/rules";
 import type { Day } from "../records/days";
-import { inFormerOrder } from "./asked-once";
 import { entryQuestions } from "./entry-questions";
 import { type Context, type Examined, entryKindOf, examine, isFixed } from "./examine";
+import { inFormerOrder } from "./former-order";
 import { overtakenLists } from "./listed-bills";
 import { loadStates, type PieceState } from "./states";
 

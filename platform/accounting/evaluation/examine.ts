@@ -63,7 +63,7 @@ import { changedRestQuestions, followInvoicedSales } from "../takings/rest-of-sa
 import { nameSources } from "../takings/sales-source";
 import { findAside, isAside } from "./aside";
 import { awaitedBefore, awaitedSinceQuestions } from "./awaited-bills";
-import { awaitedTakingsQuestions, countedQuestions } from "./counted-questions";
+import { awaitedTakingsQuestions, countedQuestions, hangingQuestions } from "./counted-questions";
 import { deliveryQuestions } from "./deliveries";
 import { changedPartQuestions, followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
@@ -237,6 +237,7 @@ async function questionsSince(
 ): Promise<readonly Raised[]> {
   await nameNotedSales(tx, piece, assets);
   return [
+    ...(await hangingQuestions(tx, piece)),
     ...(await ofFormerRegime(tx, piece, company, rulesOn)),
     ...(await saleQuestions(tx, piece, assets)),
     ...(await changedDepositQuestions(tx, piece)),
@@ -306,9 +307,11 @@ async function paymentQuestions(
     ];
   }
   if (!hasSection(nature, "reconciliation", entryKindOf(piece))) return [];
+  const hanging = await hangingQuestions(tx, piece);
   const sentBack = await sentBackQuestion(tx, piece);
-  if (sentBack.length > 0) return sentBack;
-  return settlementQuestions(piece, await loadSettlementState(tx, piece), founding);
+  if (sentBack.length > 0) return [...hanging, ...sentBack];
+  const settlement = await loadSettlementState(tx, piece);
+  return [...hanging, ...settlementQuestions(piece, settlement, founding)];
 }
 
 /** Whoever keeps both of two statements, or has booked a part of one, still says what happened once. */

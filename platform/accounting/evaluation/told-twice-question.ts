@@ -6,7 +6,6 @@ import { counted } from "../records/counted";
 import { add, formatAmount, noCents } from "../records/money";
 import type { SourceKind } from "../records/sales-sources";
 import { findToldTwice } from "../takings/told-twice";
-import { isAskedElsewhere } from "./asked-once";
 
 const places: Readonly<Partial<Record<SourceKind, string>>> = {
   shop: "dans ceux de votre boutique en ligne",
@@ -28,9 +27,6 @@ export async function toldTwiceQuestions(
   const isHeldUp = found.pieces.some((one) => one.sentBack && one.is_approved);
   if (found.is === "same" && !isBooked && !isHeldUp) return [];
   const about = `sources: ${found.own} ${found.holder.id}`;
-  if (found.is === "unknown" && (await isAskedElsewhere(tx, piece, "sales_told_twice", about))) {
-    return [];
-  }
   const { own, holder, pieces, isLikely } = found;
   const [first, ...others] = pieces;
   const sum = formatAmount(amountDue(piece.facts));

@@ -33,6 +33,7 @@ import { countedTies } from "../takings/counted-by-source";
 import { countedRatesTies } from "../takings/counted-rates";
 import { creditedSaleTies } from "../takings/credited-sales";
 import { customerPaymentTies } from "../takings/customer-payments";
+import { hangingTies } from "../takings/hanging-sales";
 import { keptFeeTies } from "../takings/kept-fees";
 import { keptRepairTies } from "../takings/kept-repairs";
 import { misplacedPayoutTies } from "../takings/misplaced-payouts";
@@ -102,6 +103,7 @@ const allTies: readonly TiesOf[] = [
   sentBackTies,
   restOfSalesTies,
   countedTies,
+  hangingTies,
   customerPaymentTies,
   netRefundTies,
   penaltyTies,

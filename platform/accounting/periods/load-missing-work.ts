@@ -2,6 +2,7 @@ import type { Reader } from "../core/database";
 import { entryAmount } from "../core/entry-amount";
 import { isInFormerBooks } from "../core/taken-over";
 import { isUnbilled } from "../core/unbilled";
+import { askedOfHabits } from "../records/blockings";
 import { isPaidOnline } from "../records/sales-sources";
 import { unreadyStages } from "../records/stages";
 import type { MissingWork } from "./missing-work";
@@ -31,14 +32,16 @@ export const missingWork = `
     -- Deliveries count with their bill.
     AND NOT ${isUnbilled("document")}
   UNION ALL
-  SELECT 'piece', id, id, doc_date, ${bookedDay("doc_date")}, true
+  -- A closing of 1 April may have March's invoices.
+  SELECT 'piece', id, id, least(doc_date, (blocking_reasons #>> '{0,details,context,sold_on}')::date),
+    ${bookedDay("doc_date")}, true
   FROM document
   WHERE blocking_reasons IS NOT NULL AND nature <> 'RELEVE_BANCAIRE'
     AND stage NOT IN ${unreadyStages}
     AND (blocking_reasons @? '$[*].code ? (@ == "payment_method_undetermined"
         || @ == "posting_error" || @ == "accounting_blocked" || @ == "accounting_validation_rejected")'
       -- Its sale, and others, may count twice. What was billed for a payout asks that first, and the return names it.
-      OR blocking_reasons #>> '{0,code}' IN ('invoices_counted', 'deposits_counted', 'sales_told_twice', 'sold_at_till',
+      OR blocking_reasons #>> '{0,code}' IN ('${askedOfHabits.join("', '")}', 'sold_at_till',
         -- It says itself that its sum is wrong.
         'part_changed'))
   UNION ALL
@@ -135,7 +138,9 @@ export function loadMissingWork(tx: Reader): Promise<MissingWork[]> {
        locked.id AS locked_by,
        CASE WHEN locked.id IS NOT NULL THEN (${releasedVat})
          ELSE (question #>> '{details,context,vat}')::numeric END AS vat,
-       question #> '{resolution_schema,choices}' AS choices
+       question #> '{resolution_schema,choices}' AS choices,
+       CASE WHEN kind = 'piece' AND question->>'code' IN ('${askedOfHabits.join("', '")}')
+         THEN question #>> '{about,0}' END AS asked_alike
      FROM (${missingWork}) missing
      LEFT JOIN (${unbookedAssets}) equipment ON kind = 'equipment' AND equipment.id = missing.id
      LEFT JOIN (${unexplainedCash}) cash ON kind = 'till' AND cash.id = missing.id

@@ -35,6 +35,8 @@ export interface MissingWork {
   /** What that payment would owe, or what the question is about: below zero where it is deducted. */
   readonly vat?: number | null;
   readonly choices?: readonly Choice[] | null;
+  /** What other papers of a till or a service ask too: one answer is for all. */
+  readonly asked_alike?: string | null;
 }
 
 /** Which part of the books has to be complete. */
@@ -80,7 +82,7 @@ interface Days {
 }
 
 type Place = Pick<MissingWork, "first_day" | "last_day" | "concerns_vat"> &
-  Partial<Pick<MissingWork, "kind">>;
+  Partial<Pick<MissingWork, "kind" | "asked_alike">>;
 
 /** Whether something is missing from these days. */
 export function isMissingFrom({ start_date, end_date }: Days, needed: Completeness) {
@@ -91,13 +93,25 @@ export function isMissingFrom({ start_date, end_date }: Days, needed: Completene
   };
 }
 
+/** What several papers ask alike is one question, of the first of them. */
+export function askedOnce<Missing extends Pick<MissingWork, "asked_alike">>(
+  missing: readonly Missing[],
+): Missing[] {
+  const known = new Set<string>();
+  return missing.filter(({ asked_alike: asked }) => {
+    const isNew = !asked || !known.has(asked);
+    if (asked) known.add(asked);
+    return isNew;
+  });
+}
+
 /** What these days still lack. */
 export function missingFrom<Missing extends Place>(
   days: Days,
   needed: Completeness,
   missing: readonly Missing[],
 ): Missing[] {
-  return missing.filter(isMissingFrom(days, needed));
+  return askedOnce(missing.filter(isMissingFrom(days, needed)));
 }
 
 /** Depreciation, and what was sold or scrapped. */
@@ -110,9 +124,11 @@ export function equipmentText({ name, amount }: Pick<MissingWork, "name" | "amou
 
 /** One sentence that names it. */
 function sentenceFor(missing: MissingWork): string {
-  const { kind, document_id, name, first_day, amount, question } = missing;
+  const { kind, document_id, name, first_day, last_day, amount, question, asked_alike } = missing;
   if (kind === "equipment") return equipmentText(missing);
-  const day = first_day ? ` du ${formatDay(first_day)}` : "";
+  // What is asked may begin with a sale of before.
+  const own = asked_alike ? last_day : first_day;
+  const day = own ? ` du ${formatDay(own)}` : "";
   const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
   if (kind === "till" && !document_id) {
     return `La caisse est à ${formatAmount(toCents(amount ?? 0))}${first_day ? ` au ${formatDay(first_day)}` : ""}\u00a0: il manque des ventes en espèces, ou ce qui y a été mis.`;

@@ -25,7 +25,7 @@ test("the agent is told what the window would propose for each open movement, as
   onTestFinished(() => desk.books.close());
   const on = (day: string) => `${desk.year}-${day}`;
   await desk.invoice({ date_facture: on("10-01") });
-  await desk.bring("FACTURE_CLIENT", {
+  const document_id = await desk.bring("FACTURE_CLIENT", {
     numero_facture: "Z 41",
     description: "Caisse, cartes par SumUp",
     date_facture: on("10-10"),
@@ -38,7 +38,7 @@ test("the agent is told what the window would propose for each open movement, as
     sender: { nom: "Atelier Lumen" },
     receiver: { nom: "Clients de passage" },
   });
-  const document_id = await desk.bring("FACTURE_CLIENT", {
+  await desk.bring("FACTURE_CLIENT", {
     numero_facture: "F-12",
     date_facture: on("10-11"),
     accounting_category: "travaux",

@@ -92,12 +92,12 @@ export const pieceQuestions = {
   sold_at_till: { title: "Vente déjà dans la caisse", section: "annotation", kind: "soft" },
   invoices_counted: {
     title: "Factures comprises dans les recettes",
-    section: "annotation",
+    section: "reconciliation",
     kind: "soft",
   },
   deposits_counted: {
     title: "Acomptes compris dans les recettes",
-    section: "annotation",
+    section: "reconciliation",
     kind: "soft",
   },
   sales_told_twice: { title: "Ventes comptées deux fois", section: "annotation", kind: "soft" },
@@ -248,6 +248,17 @@ export const pieceQuestions = {
 } as const satisfies Readonly<Record<string, PieceQuestion>>;
 
 export type PieceBlockingCode = keyof typeof pieceQuestions;
+
+/** Each paper of a till or a service asks what its owner's habits are: one answer is for all of them. */
+export const askedOfHabits: readonly PieceBlockingCode[] = [
+  "invoices_counted",
+  "deposits_counted",
+  "sales_told_twice",
+];
+
+/** What several papers ask alike, by whose habit it is. */
+export const askedAlike = ({ code, about }: Pick<Blocking, "code" | "about">) =>
+  askedOfHabits.some((one) => one === code) ? about?.[0] : undefined;
 
 /** What is left to do for a period, as the history calls it. */
 const periodQuestions = {

@@ -93,12 +93,12 @@ test("beside a till, its card terminal and a shop on the net, invoices ask about
   const told = (sales_source: string) =>
     takings(`Relevé ${sales_source}`, "03-31", 500, { ...service, sales_source });
   await desk.restart();
-  for (const paper of [told("cards"), told("shop"), closing("03-31", 1200), byCard, later]) {
+  for (const paper of [told("cards"), told("shop"), closing("03-31", 1500), byCard, later]) {
     await paper.tell(desk);
   }
   expect(await answerAll({ invoices_counted: "all" })).toEqual(["invoices_counted"]);
   await desk.restart();
-  for (const paper of [byCard, later, closing("03-31", 1200), told("cards")])
+  for (const paper of [byCard, later, closing("03-31", 1500), told("cards")])
     await paper.tell(desk);
   // Whether the till has what the terminal tells is asked of that one's paper.
   expect(await answerAll({ invoices_counted: "paid" })).toEqual(["invoices_counted"]);
@@ -344,8 +344,9 @@ test.each([
   async (_, means, first) => {
     await desk.restart();
     const channel = { settlement_channel: "company_cash_530" };
-    await takings("Z 03-14", "03-14", 1000, { ...service, ...channel, ...means }).tell(desk);
-    const id = await later.tell(desk);
+    const till = takings("Z 03-14", "03-14", 1000, { ...service, ...channel, ...means });
+    const id = await till.tell(desk);
+    await later.tell(desk);
     const [asked] = await desk.questionsOf(id);
     expect(asked).toMatchObject({ code: "invoices_counted" });
     expect(asked?.resolution_schema?.choices?.[0]?.value).toBe(first);

@@ -1,5 +1,5 @@
 import type { Reader } from "../core/database";
-import { type Row, type RowChange, rowOf } from "../core/recorded";
+import { type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
@@ -266,38 +266,6 @@ async function findCreditCounted(
   return source && { is: "awaited", source };
 }
 
-const asks = (piece: string, code = "invoices_counted") =>
-  `coalesce(${piece}.blocking_reasons @> '[{"code": "${code}"}]', false)`;
-
-/** In SQL: whether a source counts this one too may be asked. */
-const mayAsk = (invoice: string) => `${isBilled(invoice)} AND counts(${invoice})
-  AND ${answerSql(invoice, "sold_at_till")} IS DISTINCT FROM 'keep'
-  AND NOT coalesce(${invoice}.metadata->'skipped_blockings' @> '[{"code": "invoices_counted"}]', false)`;
-
-/** In SQL: who asks before others, the last one of those that are approved. */
-const askOrder = (invoice: string) =>
-  `CASE WHEN ${invoice}.stage = 'done' THEN ${invoice}.doc_date END DESC NULLS FIRST, ${invoice}.created_at, ${invoice}.id`;
-
-/** One invoice asks for all, and the others go on: who asks already, else one that nobody has approved yet. */
-export async function isFirstToAsk(tx: Reader, invoice: string, { id }: Source) {
-  const first = await tx.first<{ readonly id: string }>(
-    `WITH month AS MATERIALIZED (
-       -- What goes on from the paper before may tell of the month before on its first days alone.
-       SELECT DISTINCT generate_series(date_trunc('month', CASE WHEN sold_from IS NULL AND extract(day FROM sold_until) > 3
-         THEN sold_until ELSE sold_since(paper) END), sold_until, interval '1 month') AS start
-       FROM document paper WHERE paper.sales_source_id = $1 AND ${addsUp("paper")}),
-     left_out AS MATERIALIZED (
-       SELECT jsonb_array_elements_text(metadata #> '{answers,partly_told,about}') AS id FROM document
-       WHERE sales_source_id = $1 AND metadata->'answers' ? 'partly_told')
-     SELECT invoice.id FROM document invoice
-     WHERE date_trunc('month', doc_date) IN (SELECT start FROM month) AND ${mayAsk("invoice")}
-       AND invoice.id NOT IN (SELECT id FROM left_out)
-     ORDER BY ${asks("invoice")} DESC, ${askOrder("invoice")} LIMIT 1`,
-    [id],
-  );
-  return first?.id === invoice;
-}
-
 /** Approved invoices around its papers, with what was given back of them. */
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
@@ -308,9 +276,6 @@ export async function approvedBeside(tx: Reader, source: string): Promise<readon
   );
   return found.map(({ id }) => id);
 }
-
-const isAsking = ({ blocking_reasons }: Row) =>
-  JSON.stringify(blocking_reasons ?? "").includes("invoices_counted");
 
 const isToldPaid = (change: RowChange) =>
   "sold_at_till" in Object(Object(Object(rowOf(change).metadata).answers));
@@ -337,7 +302,9 @@ export const countedTies: TiesOf = (changed) => [
     changed.telling("document", ...ofPaper, "third_party_id").where(isOfParty).ids,
     `SELECT document.id FROM document paper
      JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
-     WHERE paper.id = ANY ($) AND paper.sales_source_id IS NOT NULL AND (${inWork}
+     WHERE paper.id = ANY ($) AND paper.sales_source_id IS NOT NULL
+       -- While nobody was asked, only guests' invoices tell whether a platform counts them.
+       AND EXISTS (SELECT FROM sales_source WHERE answers <> '[]' OR kind = 'platform') AND (${inWork}
        OR document.stage IN ('done', 'rejected') AND ${tellsOfMonth("paper", "document")}
        OR document.stage = 'rejected' AND document.id IN (SELECT doc_id FROM reconciliation_item))`,
   ],
@@ -379,7 +346,8 @@ export const countedTies: TiesOf = (changed) => [
     changed.telling("document", "metadata").where(isToldPaid).ids,
     `SELECT document.id FROM document other JOIN document ON document.doc_date BETWEEN other.doc_date - 31 AND other.doc_date + 400
      WHERE other.id = ANY ($) AND ${isBilled("document")} AND (${inWork} OR document.stage IN ('done', 'rejected'))
-       AND (document.metadata->'answers' ? 'invoices_counted' OR ${asks("document", "sold_at_till")})`,
+       AND (document.metadata->'answers' ? 'invoices_counted'
+         OR document.blocking_reasons @> '[{"code": "sold_at_till"}]')`,
   ],
   // Papers leave out what was declared before and paid there.
   [
@@ -394,17 +362,5 @@ export const countedTies: TiesOf = (changed) => [
     `SELECT document.id FROM document other JOIN document USING (third_party_id)
      WHERE other.id = ANY ($) AND other.metadata->'answers' ? 'invoices_counted' AND document.id <> other.id
        AND document.doc_date >= other.doc_date AND ${isBilled("document")} AND (${inWork} OR document.stage = 'rejected')`,
-  ],
-  // One asks for all: whoever comes before it, or after it is gone, asks instead.
-  [
-    changed.telling("document", "doc_date", "stage", "third_party_id").where(isOfParty).ids,
-    `SELECT id FROM document WHERE cardinality($::text[]) > 0 AND blocking_reasons IS NOT NULL AND ${asks("document")}`,
-  ],
-  [
-    changed.in("document").where((change) => change.op !== "insert" && isAsking(change.before)).ids,
-    // Of each month one would: approved ones are those of years.
-    `SELECT id FROM (SELECT DISTINCT ON (date_trunc('month', doc_date)) id FROM document
-       WHERE cardinality($::text[]) > 0 AND ${mayAsk("document")}
-       ORDER BY date_trunc('month', doc_date), ${askOrder("document")}) AS next`,
   ],
 ];

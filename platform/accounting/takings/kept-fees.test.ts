@@ -186,6 +186,8 @@ test("what a shop on the net kept of its payout leads to its bill, and what a cu
     receiver: { nom: "Clients de passage" },
   });
   const invoice = await shop.sale("F-1", "10-30", 600, "Garage Petit");
+  const apart = { document_id: orders, code: "invoices_counted", resolution: { action: "none" } };
+  await shop.done("document_action", "RESOLVE_BLOCKING", apart);
   const leadsToBill = async () => {
     const { presentation } = await shop.books.done("workflow_status", { read_only: true });
     const { action_plan } = presentation as WorkflowPresentation;

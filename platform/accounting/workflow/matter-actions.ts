@@ -242,8 +242,8 @@ function subjectOf({ kind, code, question, amount, vat }: Matter): Subject {
   if (code === "statements_unjoined") return "statements.unjoined";
   // Nobody will pay it, and its VAT is declared.
   if (code === "debits_sent_back") return "pieces.complete";
-  // It is about which money an invoice takes off.
-  if (/^(advance_to_deduct|deposit_\w+)$/.test(code)) return "pieces.complete";
+  // It is about which money an invoice takes off, or what a till counts.
+  if (/^(advance_to_deduct|deposit_\w+|\w+_counted)$/.test(code)) return "pieces.complete";
   switch (questionOf(code)?.section) {
     case "qualification":
     case "immobilisation":

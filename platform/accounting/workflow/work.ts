@@ -1,5 +1,5 @@
 import type { PeriodRecord } from "../periods/load";
-import { missingFrom, neededFor } from "../periods/missing-work";
+import { askedOnce, missingFrom, neededFor } from "../periods/missing-work";
 import type { Day } from "../records/days";
 import { isFormality } from "../records/declarations";
 import { holds } from "../records/exercise";
@@ -112,7 +112,7 @@ function closePrevious({ period }: PeriodWork, facts: WorkFacts): Draft[] {
 /** What is to do in the whole company; each matter stands in one period only. */
 export function allActions(facts: WorkFacts): Draft[] {
   const homes = groupBy(
-    facts.matters.filter((matter) => !matter.locked_by && !isKeptElsewhere(matter, facts)),
+    askedOnce(facts.matters.filter((one) => !one.locked_by && !isKeptElsewhere(one, facts))),
     findHomes(facts.periods.filter(isInWork)),
   );
   return [
