@@ -177,6 +177,8 @@ export async function openReadingRole(
 ): Promise<ReadingRole> {
   const password = randomBytes(24).toString("hex");
   await database.write(async (tx) => {
+    // Of two windows that open at once the server refuses one its change of the role.
+    await tx.run("SELECT pg_advisory_xact_lock(hashtext($1))", [role]);
     const exists = await tx.first("SELECT 1 FROM pg_roles WHERE rolname = $1", [role]);
     // The next start does this again: an opening company waits for no disk.
     await tx.run(`SET LOCAL synchronous_commit = off;
