@@ -184,6 +184,21 @@ test.each([
   },
 );
 
+const firm = { label: "VIR DURAND SAS", amount: 170 };
+const wallet30 = { label: "VIR POCKETO", amount: 30 };
+
+test.each<[string, { label: string; amount: number; means?: "insurer" }[], number, number]>([
+  ["VIR TRIFACILE SA 3X", [{ label: "VIR CARTEO PAIEMENTS", amount: 700 }], 0, 200],
+  ["VIR CARTEO PAIEMENTS", [{ label: "VIR TRIFACILE SA 3X", amount: 200 }, firm], 0, 700],
+  ["VIR CARTEO PAIEMENTS", [{ ...firm, means: "insurer" }, wallet30], 30, 900],
+  ["VIR CARTEO PAIEMENTS", [firm, wallet30], 30, 900],
+])("%s pays no sales on account, after %j", (label, payouts, byWallet, expected) => {
+  const came = payouts.reduce((sum, { amount }) => sum + amount, 0);
+  const means = { card: 900, vouchers: null, cheque: null, later: 170, payouts };
+  const open = toCents(1070 + byWallet - came);
+  expect(toEuros(forPayer(label, { open, means }).open)).toBe(expected);
+});
+
 test("a wallet pays what neither cards nor a customer's own transfer paid of a web shop", () => {
   const payouts = [
     { label: "VIR PAYLIA PAYMENTS", amount: 1475.25 },

@@ -68,12 +68,16 @@ export function forPayer<One extends Asked>(
 ): One {
   const { open, means: told } = closing;
   if (!told) return closing;
-  const paidBy = (by: Means) => told.payouts.filter((one) => meansBy(one.label, one) === by);
+  const isOfCards = (payer: string) => isOfTerminal(payer) || isOfService(payer);
+  // Who has no invoice here pays just what he bought "en compte".
+  const isAccount = (one: (typeof told.payouts)[number]) =>
+    one.amount === told.later && !isOfCards(one.label);
+  const paidBy = (by: Means) =>
+    told.payouts.filter((one) => meansBy(one.label, one) === by && !isAccount(one));
   const payouts = paidBy(means);
   const cameBy = (one: Means) => sumPaid(paidBy(one));
   const left = (one: Means) => Math.max(0, subtract(toCents(told[one] ?? 0), cameBy(one))) as Cents;
   const others = allMeans.filter((one) => one !== means);
-  const isOfCards = (payer: string) => isOfTerminal(payer) || isOfService(payer);
   /** Who bought "en compte" pays it himself, as his invoice or the name of no service tells. */
   const isCustomers = ({ means: by, label: payer, amount }: (typeof payouts)[number]) =>
     amount > 0 && (by === "insurer" || (meansBy(payer, {}) === "card" && !isOfCards(payer)));
@@ -104,7 +108,7 @@ function besideWallet(
   told: ToldMeans,
   payouts: ToldMeans["payouts"],
 ): Cents | undefined {
-  const printed = total(allMeans.map((one) => told[one] ?? 0));
+  const printed = total([told.later ?? 0, ...allMeans.map((one) => told[one] ?? 0)]);
   const otherwise = subtract(add(open, sumPaid(told.payouts)), printed);
   const own = payouts.filter((one) => isSamePayer(label, one.label));
   const others = payouts.filter((one) => !own.includes(one));
