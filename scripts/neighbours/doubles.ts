@@ -374,6 +374,12 @@ const sales: readonly Pair[] = [
     closing("Z 118", "03-12", 540),
     closing("Z 118", "03-12", 540),
   ),
+  again(
+    "sales",
+    "closing photographed and printed, its number read in two ways",
+    closing("Z n° 152", "03-12", 540),
+    closing("Z152", "03-12", 540),
+  ),
   double(
     "sales",
     "closings, and the month's",

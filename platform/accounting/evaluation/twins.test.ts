@@ -27,6 +27,16 @@ const bill = (day: string, ttc: number, numero_facture: string, nom = "Café de 
   receiver: { nom: "Atelier Lumen" },
   ...untaxed(ttc),
 });
+const closing = (day: string, numero_facture: string) => ({
+  numero_facture,
+  date_facture: `${desk.year}-${day}`,
+  description: "Clôture de caisse",
+  accounting_category: "vente_marchandises",
+  settlement_channel: "bank",
+  montants: taxed(450),
+  sender: { nom: "Atelier Lumen" },
+  receiver: { nom: "Clients de passage" },
+});
 const shop = { emetteur: "Au Bon Papier" };
 const payslip = (day: string, net: number) => ({
   periode: `${desk.year}-${day}`,
@@ -151,6 +161,18 @@ test.each<[string, [string, Data], [string, Data], boolean]>([
     ],
     ["FRAIS", () => ticket("03-14", 21, { ...shop, registration_number: "732 829 320 00074" })],
     true,
+  ],
+  [
+    "a till's closing, its number read in two ways",
+    ["FACTURE_CLIENT", () => closing("05-12", "Z n° 152")],
+    ["FACTURE_CLIENT", () => closing("05-12", "Z152")],
+    true,
+  ],
+  [
+    "closings of two days with one sum",
+    ["FACTURE_CLIENT", () => closing("06-12", "Z 171")],
+    ["FACTURE_CLIENT", () => closing("06-13", "Z 172")],
+    false,
   ],
   [
     "two payslips of a month",

@@ -114,6 +114,9 @@ const isQuoteOf = (quote: string, bill: string) => `(
       AND ${plainNumber("(extract_json - 'numero_facture')::text")}
         ~ ('(devis|proforma)(n|no|num|numero)?' || ${numberOf(quote)}))))`;
 
+/** In SQL: a till closes once with one sum, whatever was read as its closing's number. */
+const isSameClosing = `(other.sales_source_id, other.sold_until) = (mine.sales_source_id, mine.sold_until)`;
+
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
   `(least(length(${one}), length(${other})) >= ${shortest}
@@ -225,6 +228,7 @@ async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
                AND (abs(other.doc_date - $6::date) <= ${daysApart} OR ${isOfMonth})
              OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")}
              OR ${isQuoteOf("mine", "other")} OR ${isQuoteOf("other", "mine")})
+           OR ${isSameClosing}
            -- Shops have a name over their door, and another one in the register.
            OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
            OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)}
