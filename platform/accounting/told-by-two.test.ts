@@ -183,7 +183,9 @@ test.each([
     const remarks = async () => {
       const params = { period_id: period?.id, form_code: "CA3" };
       const { to_check } = await desk.done("fiscal_action", "PREPARE", params);
-      return (to_check as string[]).filter((one) => one.startsWith("Factures payées par carte"));
+      return (to_check as string[]).filter((one) =>
+        one.includes("semble compter aussi vos factures"),
+      );
     };
     expect(await remarks()).toEqual([expect.stringContaining(`Ventes ${last}`)]);
 

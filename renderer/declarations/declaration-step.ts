@@ -18,14 +18,20 @@ type Outcome =
       readonly toCheck: readonly string[];
       readonly correlationId: string | undefined;
     }
-  | { readonly done: false; readonly refusal: string; readonly lacksWork: boolean };
+  | {
+      readonly done: false;
+      readonly refusal: string;
+      readonly lacksWork: boolean;
+      readonly advice?: string | undefined;
+    };
 
 export async function outcomeOf(step: Promise<McpToolResult<Told>>): Promise<Outcome> {
   try {
     const answer = await step;
     if (isMcpError(answer)) {
       const lacksWork = answer.code === "incomplete_books";
-      return { done: false, refusal: mcpErrorText(answer), lacksWork };
+      const { advice } = answer;
+      return { done: false, refusal: mcpErrorText(answer), lacksWork, advice };
     }
     return {
       done: true,

@@ -31,7 +31,13 @@ export interface Places extends Kept<Place> {
 type StepState =
   | { readonly kind: "running" }
   /** Books that lack work are told point by point, with the way to each. */
-  | { readonly kind: "refused"; readonly notes: readonly string[]; readonly lacksWork: boolean }
+  | {
+      readonly kind: "refused";
+      readonly notes: readonly string[];
+      readonly lacksWork: boolean;
+      /** What the plan doesn't tell. */
+      readonly advice: string | undefined;
+    }
   /** It is done, and leaves something to do. */
   | { readonly kind: "to_check"; readonly notes: readonly string[] };
 
@@ -170,10 +176,10 @@ export function createDeclarationDesk(
       steps.set(row.key, { kind: "running" });
       const outcome = await outcomeOf(carryOut(row, step, day));
       if (!outcome.done) {
-        const { refusal } = outcome;
+        const { refusal, advice } = outcome;
         // Where the plan doesn't know what is missing, the refusal alone tells it.
         const lacksWork = outcome.lacksWork && row.obstacles !== undefined;
-        steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork });
+        steps.set(row.key, { kind: "refused", notes: [refusal], lacksWork, advice });
         return;
       }
       const { correlationId } = outcome;

@@ -5,9 +5,13 @@ import "./remark.css";
 
 type Part = string | Named;
 
+/** Places in the settings, as remarks call them, with their tab. */
+const settings = new Map([["Caisse et encaissements", "company"]]);
+const places = [...settings.keys()].map((name): Named => ({ name, doc_id: null }));
+
 /** Names stand in lists between brackets, or between quotes: elsewhere the same word is only a word. */
-function partsOf(text: string, named: readonly Named[]): readonly Part[] {
-  if (named.length === 0) return [text];
+function partsOf(text: string, pieces: readonly Named[]): readonly Part[] {
+  const named = [...places, ...pieces];
   const names = named
     .map(({ name }) => name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"))
     // "Martin et fils" before "Martin".
@@ -43,15 +47,20 @@ function foldLists(parts: readonly Part[]): readonly (Part | readonly Part[])[] 
   return folded;
 }
 
-/** What a return says of itself; a click on a piece or movement that it names opens that. */
+/** What a return says of itself; a click on a piece, a movement or a setting that it names opens that. */
 export function Remark(props: {
   readonly text: string;
   readonly named: readonly Named[] | undefined;
   /** Before something opens: what stands in front of it makes way. */
   readonly onOpen?: () => void;
 }) {
-  function open({ doc_id, movement }: Named) {
+  function open({ name, doc_id, movement }: Named) {
     props.onOpen?.();
+    const tab = settings.get(name);
+    if (tab) {
+      announce("tolvo-open-settings", { tab });
+      return;
+    }
     announce("tolvo-open-document", {
       doc_id: doc_id ?? "",
       ...(movement && { section: "reconciliation", movement }),

@@ -125,6 +125,10 @@ export function StepNotes(props: {
   const isRefusal = () => told()?.kind === "refused";
   const approvals = () => told()?.obstacles.filter(isApproval) ?? [];
   const notes = () => told()?.notes ?? [];
+  const advice = () => {
+    const state = told();
+    return state?.kind === "refused" && state.obstacles.length > 0 ? state.advice : undefined;
+  };
   const summaries = () => told()?.obstacles.map(({ summary }) => summary) ?? [];
   /** What only the user knows is told to the agent, who writes it into the return. */
   const askAgent = (notes: readonly string[]) => {
@@ -155,6 +159,7 @@ export function StepNotes(props: {
                   {(action) => <Obstacle action={action} onDone={props.onReady} />}
                 </For>
               </Show>
+              <Show when={advice()}>{(text) => <Remark text={text()} named={undefined} />}</Show>
               {/* A refusal only counts what the points above say. */}
               <Show when={!isRefusal() || state().obstacles.length === 0}>
                 <For each={state().notes}>

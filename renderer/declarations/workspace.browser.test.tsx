@@ -87,6 +87,7 @@ test("what a remark names is opened by a click, from the question whether the re
   const to_check = [
     "Reçu sans pièce\u00a0: 540\u00a0€ (VIR LION FACTOR (BORD 7) et Martin et fils). Si Martin paie, rapprochez-la.",
     "Vérifiez vos ventes (A1, B2, C3, D4, E5, F6 et G7).",
+    "Dites-le (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).",
   ];
   const named = [
     ...["A1", "B2", "C3", "D4", "E5", "F6", "G7"].map((name) => ({ name, doc_id: name })),
@@ -120,6 +121,12 @@ test("what a remark names is opened by a click, from the question whether the re
     await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   }
   expect(opened).toHaveBeenCalledWith(expect.objectContaining({ movement: "txn" }));
+
+  const settings = vi.fn();
+  onTestFinished(listen("tolvo-open-settings", settings));
+  await page.getByRole("button", { name: "Déposer" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Caisse et encaissements" }).click();
+  expect(settings).toHaveBeenCalledWith({ tab: "company" });
 
   // A long list is folded, and each of it can be opened all the same.
   await page.getByRole("button", { name: "Déposer" }).click();
@@ -195,7 +202,11 @@ test.each(["prepared", "not prepared"])(
           tool === "workflow_status"
             ? { presentation: isDone ? done : presentation }
             : tool === "fiscal_action"
-              ? { status: "ERROR", code: "incomplete_books", error: "Préparation impossible." }
+              ? {
+                  ...{ status: "ERROR", code: "incomplete_books" },
+                  error: "Préparation impossible. La caisse semble compter vos factures.",
+                  advice: "La caisse semble compter vos factures.",
+                }
               : { status: "OK", rows: [], contexts: [] },
       },
     });
@@ -207,7 +218,10 @@ test.each(["prepared", "not prepared"])(
     });
     if (isPrepared)
       await expect.element(page.getByText("Incomplète", { exact: true })).toBeVisible();
-    else await button.click();
+    else {
+      await button.click();
+      await expect.element(page.getByText(/^La caisse semble compter/)).toBeVisible();
+    }
     await expect.element(page.getByText("2 écritures attendent votre validation.")).toBeVisible();
     await page.getByRole("button", { name: "Valider 2 écritures" }).click();
     await vi.waitFor(() =>

@@ -26,6 +26,7 @@ import { isSoldToUnion } from "./union-sales";
 import { asksVatShare } from "./vat-share";
 import { vatBeforeBalances, vatTakenOver } from "./vat-taken-over";
 import { vatToDeduct } from "./vat-to-deduct";
+import { wrongAnswer } from "./wrong-answers";
 
 type Known = Pick<ReturnFacts, Exclude<keyof ReturnFacts & keyof typeof columns, "last_return">> & {
   /** The company exists for longer than its books here. */
@@ -214,6 +215,7 @@ export async function loadFacts(
       billed_payouts: isVatReturn ? await billedPayouts(tx, end_date) : [],
       never_paid: /^(CA|LIASSE)/.test(code) ? await neverPaid(tx, filing) : [],
       odd_vat: isVatReturn ? await untold(tx, filing, await oddVat(tx, period_id)) : [],
+      wrong_answer: isVatReturn ? await wrongAnswer(tx, period_id) : undefined,
       paid_beyond: isVatReturn ? await surplusToTell(tx, filing) : [],
       declared_twice: isVatReturn ? await declaredTwice(tx, period_id) : [],
       received_of_replaced: isVatReturn ? await receivedOfReplaced(tx, end_date) : [],

@@ -12,6 +12,7 @@ export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Sign[] 
     payments: facts.paid_beyond.flatMap(({ payments }) => payments ?? []),
     billed_payouts: facts.billed_payouts,
     odd_vat: facts.odd_vat,
+    wrong_answer: [facts.wrong_answer ?? [], facts.wrong_answer?.holder ?? []].flat(),
     never_paid: facts.never_paid,
     charged_equipment: facts.charged_equipment,
     late_vat: facts.late_vat.map(({ label, doc_id }) => ({ name: label, doc_id })),

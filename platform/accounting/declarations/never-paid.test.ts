@@ -75,6 +75,9 @@ type Double = readonly [
 
 const tillOfClub = sale("Clients du club", 5912, on("03-04"));
 const lunch = sale("Clients du restaurant", 1030, { ...on("03-04"), paid_in_vouchers: 720 });
+const weeksOfBakery = ["08", "15", "22", "29"].map((day) =>
+  sale("Clients du fournil", 820, { ...on(`03-${day}`), numero_facture: `Z 03-${day}` }),
+);
 
 /**
  * What is counted twice, by somebody who said that it isn't. Five leave no trace, and stay unnamed: a receipt and its
@@ -90,6 +93,26 @@ const doubles: readonly Double[] = [
       paid(5655, sale("Clients prélevés", 5655, on("03-31"))),
     ],
     [tillOfClub],
+  ],
+  [
+    "a week's closing that was read under two numbers, amid others whose cards come day by day",
+    "03",
+    weeksOfBakery.flatMap((week, place) => [
+      { ...paid(410, week), on: `03-${String(7 * place + 5).padStart(2, "0")}` },
+      { ...paid(410, week), on: `03-${String(7 * place + 9).padStart(2, "0")}` },
+    ]),
+    [sale("Clients du fournil", 820, { ...on("03-08"), numero_facture: "Clôture 10" })],
+  ],
+  [
+    "a deposit that was paid at the desk, and the till's closing",
+    "03",
+    [{ ...paid(1210, sale("Clients de l’atelier", 1210, on("03-04"))), on: "03-06" }],
+    [
+      invoice("ACOMPTE_CLIENT")("Mme Loti", 210, {
+        ...on("03-04"),
+        description: "Acompte sur un vélo, payé par carte le 04/03",
+      }),
+    ],
   ],
   [
     "no double: vouchers that are still to come",

@@ -10,7 +10,7 @@ export interface NeverPaid extends Named {
   readonly says_paid: boolean;
 }
 
-/** In SQL, of a customer's invoice: "payé par carte le 08/09", "Facture acquittée". */
+/** In SQL, of a customer's invoice or deposit: "payé par carte le 08/09", "Facture acquittée". */
 const saysPaid = `EXISTS (
   SELECT FROM source_file WHERE source_file.id = document.source_file_id
     AND extract_json->>'description' ~* '\\m((pay|r[eé]gl)[eé]e?s? (par|en|le|via)\\M|acquitt[eé])')`;
@@ -38,7 +38,7 @@ const open = `
   LEFT JOIN third_party party ON party.id = third_party_id
   CROSS JOIN LATERAL (SELECT nature = 'FACTURE_CLIENT' AND is_of_till(party.name) AS is_till) AS sold
   CROSS JOIN LATERAL (SELECT bills_fees(document) AS is_fees,
-    nature = 'FACTURE_CLIENT' AND NOT is_till AND ${saysPaid} AS says_paid) AS told
+    nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND NOT is_till AND ${saysPaid} AS says_paid) AS told
   CROSS JOIN LATERAL (
     SELECT min(entry_date) AS booked_on, bool_or(EXISTS (
       SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^445[67]')) AS bears_vat
@@ -75,14 +75,15 @@ const usual = `
 
 /**
  * A payout that was told for a later closing: it came before that one's last day was over, and this one had to wait
- * for it. Platforms keep up to a fifth.
+ * for it. Platforms keep up to a fifth. Weekly ones all get a part of theirs so: several don't add up to it.
  */
 const isPaidByLater = `
-  (SELECT sum(item.amount) FROM document later
+  EXISTS (SELECT FROM document later
    JOIN reconciliation_item item ON doc_id = later.id JOIN reconciliation_group recon ON recon.id = group_id
    JOIN bank_transaction txn ON txn.id = txn_id
    WHERE later.third_party_id = party_id AND later.nature = open.nature AND later.doc_date > open.doc_date
-     AND value_date <= least(later.doc_date, day)) >= open.amount * 0.8`;
+     AND value_date <= least(later.doc_date, day)
+   GROUP BY later.id HAVING sum(item.amount) >= open.amount * 0.8)`;
 
 /** What was taken at the desk went to the invoice that its customer got there: both count it. */
 const isPaidForInvoice = `
@@ -141,7 +142,7 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
        CROSS JOIN LATERAL (
          SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited
        WHERE CASE
-           WHEN is_till THEN age > usual + 20 AND (${isPaidByLater}) IS NOT TRUE OR ${isPaidForInvoice}
+           WHEN is_till THEN age > usual + 20 AND NOT ${isPaidByLater} OR ${isPaidForInvoice}
            -- Its money came with that of others: payouts take a week or two.
            WHEN says_paid THEN age > usual + 14
            -- Cards may be debited in the month after that of their statement.

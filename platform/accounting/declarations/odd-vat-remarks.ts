@@ -6,8 +6,6 @@ import { untoldDepositsMean } from "./untold-deposits";
 
 const onStatement = "contrepassez l’écriture sur son relevé si elle est validée";
 
-const inSettings = "paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»";
-
 /** What it is, and where it is put right. */
 const words = {
   depositsBought: {
@@ -62,30 +60,9 @@ const words = {
     title: "Factures encore dues, alors qu’une autre du même tiers a été payée en trop",
     way: "Si cette somme les règle, leur TVA n’est pas encore comptée\u00a0: ouvrez-les, «\u00a0Rapprocher un règlement\u00a0» la propose.",
   },
-  countedInvoices: {
-    title: "Factures payées par carte, que les relevés de ces ventes comptent sans doute aussi",
-    way: `Les versements reçus ne les paient qu’une fois\u00a0: à moins que ce service ne garde une réserve, leur TVA est due deux fois. Dites alors qu’ils comptent aussi les factures payées par carte (${inSettings}).`,
-  },
-  toldApart: {
-    title: "Relevés comptés à part, alors qu’autant reste dû sur la caisse",
-    way: `Si elle a les mêmes ventes, leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,
-  },
-  toldSame: {
-    title: "Relevés dits compris dans la caisse, alors que leurs versements s’y ajoutent",
-    way: `Si elle n’a pas ces ventes, leur TVA manque ici\u00a0: dites-le (${inSettings}).`,
-  },
-  billedOnAccount: {
-    title: "Ventes en compte dans la caisse, et facturées aussi",
-    way: `Leur TVA est due deux fois\u00a0: dites que la caisse compte toutes vos factures (${inSettings}).`,
-  },
-  unpaidInTill: {
-    title:
-      "Factures encore dues, dites comprises dans la caisse alors qu’elle n’a que des ventes payées",
-    way: `Si elle ne les compte pas, leur TVA manque ici\u00a0: dites qu’elle ne compte que celles payées sur place (${inSettings}).`,
-  },
-  unpaidBesideTill: {
-    title: "Factures échues dont aucun règlement n’est connu, à côté de la caisse",
-    way: `Si leurs clients ont payé sur place, la caisse les compte déjà, et leur TVA est due deux fois\u00a0: dites-le (${inSettings}).`,
+  depositsInTill: {
+    title: "Acomptes comptés avec leur facture, alors qu’autant reste dû sur la caisse",
+    way: "Si elle compte ces ventes en entier, leur TVA est due deux fois : dans les lignes de la clôture, déduisez l’acompte.",
   },
   beyondRates: {
     title: "TVA déduite au-delà des taux de la facture",

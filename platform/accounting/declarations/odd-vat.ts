@@ -3,27 +3,21 @@ import type { Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { isTakenOver } from "../core/taken-over";
 import { billedDeposits } from "../deposits/awaited";
+import { answerSql } from "../pieces/answers";
 import { FIRST_PART, MOST_EXCESS, ownClaim } from "../reconciliation/unpaid-rest";
-import { saysPaidByCard } from "../records/bank-texts";
-import { add, toEuros } from "../records/money";
-import { isPaidOnline } from "../records/sales-sources";
 import { allOf } from "../records/third-parties";
-import { findCountedInvoices } from "../takings/counted-invoices";
 import { paidWithAnother } from "./paid-beyond";
 import type { Sign } from "./told-before";
 import { type UntoldDeposits, untoldDeposits } from "./untold-deposits";
 
 /** What the books show as odd, where that changes the VAT of a period. */
 export interface OddVat extends Sign {
-  readonly sign: keyof typeof signs | "countedInvoices";
+  readonly sign: keyof typeof signs;
   /** Below zero where both directions count, and this was paid by the company. */
   readonly amount: number;
   /** Whose it is, where that leads to another piece. */
   readonly party?: string | null;
 }
-
-/** Days until a bank pays out cards, a weekend and a holiday between them. */
-const slowestCards = 7;
 
 const isTill = "bool_or(is_of_till(party.name))";
 const before = "sum(turned) FILTER (WHERE entry_date < start_date)";
@@ -224,115 +218,32 @@ const signs = {
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
-  // Its payouts pay the statement: what the till had of these cards stays owed. Those of its own terminal, paid out in the
-  // next days, are no sales of a shop on the net.
-  toldApart: `
-    SELECT piece_name(document) AS name, document.id AS doc_id, document.amount
-    FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
-    JOIN sales_source own ON own.id = sales_source_id
-    JOIN sales_source holder ON source_says(own, holder.id, document.sold_until) = 'other'
-    WHERE period.id = $1 AND document.amount * 0.8 <= (
-      SELECT sum(CASE WHEN ${isPaidOnline} AND means->>'card' IS NOT NULL THEN least(left_to_pay, untold_sales(paper))
-        ELSE left_to_pay - coalesce((
-          SELECT sum(value::numeric) FROM jsonb_each_text(means) WHERE key IN ('vouchers', 'cheque', 'later')), 0) END)
-      FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id CROSS JOIN LATERAL closing_means(paper) AS means
-      WHERE paper.sales_source_id = holder.id AND counts(paper)
-        AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until)`,
-  // Its payouts find nothing to pay in the till: some customers may have booked ahead, but not all.
-  toldSame: `
-    SELECT piece_name(document) AS name, document.id AS doc_id, document.amount
-    FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND document.stage IN ('rejected', 'reversed')
-    JOIN sales_source own ON own.id = sales_source_id
-    JOIN sales_source holder ON source_says(own, holder.id, document.sold_until) = 'same'
-    WHERE period.id = $1 AND document.amount * 0.8 <= (
-      SELECT -sum(left_to_pay) FROM document paper JOIN v_open_doc_balance balance ON balance.id = paper.id AND left_to_pay < 0
-      WHERE paper.sales_source_id = holder.id AND counts(paper)
-        AND paper.sold_until BETWEEN sold_since(document) AND document.sold_until + 31)`,
-  // What a till sold on account is in its total, whatever its owner said of his invoices.
-  billedOnAccount: `
-    SELECT max(piece_name(paper)) AS name, max(paper.id) AS doc_id, sum((closing_means(paper) ->> 'later')::numeric) AS amount
-    FROM period JOIN document paper ON doc_date BETWEEN start_date AND end_date AND counts(paper)
-    JOIN sales_source source ON source.id = sales_source_id AND source_says(source, 'invoices', end_date) IN ('none', 'paid')
-    WHERE period.id = $1 AND EXISTS (
-      SELECT FROM document invoice JOIN third_party customer ON customer.id = invoice.third_party_id
-      WHERE invoice.nature = 'FACTURE_CLIENT' AND counts(invoice) AND NOT is_of_till(customer.name)
-        AND invoice.doc_date BETWEEN start_date AND end_date AND invoice.due_date > invoice.doc_date)
-    GROUP BY source.id`,
-  // What is still owed can't be in totals that were paid: a till that has it sold as much on account, maybe the month before.
-  unpaidInTill: `
-    SELECT piece_name(document) AS name, document.id AS doc_id, open_balance AS amount
-    FROM period JOIN v_counted_invoice invoice ON invoice.doc_date BETWEEN start_date AND end_date AND NOT is_paid_there
-    JOIN document ON document.id = invoice.id
-    JOIN sales_source source ON source.id = invoice.sales_source_id AND kind = 'till'
-    WHERE period.id = $1 AND open_balance > (
-      SELECT CASE WHEN bool_and(closing_means(closing)->>'card' IS NOT NULL) THEN sum(sold_on_account(closing)) END
-      FROM document closing WHERE closing.sales_source_id = source.id AND counts(closing)
-        AND closing.sold_until BETWEEN start_date - 31 AND end_date)`,
-  // Customers who come once have no usual delay: most of them don't forget to pay. Who was told no term may do so weeks
-  // later, as long as others did.
-  unpaidBesideTill: `
-    SELECT name, doc_id, amount FROM (
-      SELECT *, count(*) OVER () AS due, count(*) FILTER (WHERE NOT is_paid) OVER () AS unpaid FROM (
-        SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, is_paid,
-          coalesce(invoice.due_date, invoice.doc_date + 30) <= end_date AS is_late,
-          bool_or(is_paid AND invoice.due_date IS NULL) OVER () AS pay_later
-        FROM period JOIN document invoice ON coalesce(invoice.due_date, invoice.doc_date) <= end_date
-          AND invoice.doc_date BETWEEN start_date - 31 AND end_date AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
-        JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
-        CROSS JOIN LATERAL (
-          SELECT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id) AS is_paid) AS payment
-        WHERE period.id = $1 AND EXISTS (
-          SELECT FROM sales_source source WHERE source_says(source, 'invoices', end_date) = 'none')) AS billed
-      WHERE is_late OR NOT pay_later) AS billed
-    WHERE NOT is_paid AND due >= 4 AND unpaid * 2 >= due`,
+  // An invoice stays for a deposit that its till lacks. One that has the whole sale leaves as much unpaid, unless it prints
+  // the deposit as such: then vouchers and cheques alone may still come.
+  depositsInTill: `
+    SELECT piece_name(invoice) AS name, invoice.id AS doc_id, rest AS amount
+    FROM period JOIN document invoice ON invoice.doc_date BETWEEN start_date AND end_date AND counts(invoice)
+      AND ${answerSql("invoice", "invoices_counted")} = 'deposit'
+    JOIN document closing ON closing.id = invoice.metadata #>> '{answers,invoices_counted,about,0}'
+    JOIN v_open_doc_balance balance ON balance.id = closing.id
+    CROSS JOIN LATERAL (
+      SELECT sum(credit) AS sold FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
+      WHERE source_doc_id = invoice.id AND account_code LIKE '70%') AS entry
+    CROSS JOIN LATERAL (
+      SELECT max(rest) AS rest FROM closing_means(closing) AS means, unnest(ARRAY[left_to_pay, left_to_pay
+        - coalesce((means->>'vouchers')::numeric, 0) - coalesce((means->>'cheque')::numeric, 0)]) AS rest
+      WHERE rest BETWEEN sold AND sold * 1.2 + 0.05) AS unpaid
+    WHERE period.id = $1 AND rest IS NOT NULL`,
 } as const satisfies Record<string, string>;
 
-/** What a card service's statements count beside invoices, named with the newest one: that can leave them all out. */
-async function countedInvoices(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
-  const newest = await tx.all<{ name: string; doc_id: string }>(
-    `SELECT DISTINCT ON (source.id) piece_name(document) AS name, document.id AS doc_id
-     FROM period JOIN document ON doc_date BETWEEN start_date AND end_date AND counts(document)
-     JOIN sales_source source ON source.id = sales_source_id AND kind NOT IN ('till', 'receipts')
-     WHERE period.id = $1 ORDER BY source.id, doc_date DESC, document.id`,
-    [periodId],
-  );
-  const found: OddVat[] = [];
-  for (const { name, doc_id } of newest) {
-    const invoices = await findCountedInvoices(tx, doc_id);
-    const amount = toEuros(add(...invoices.map((one) => one.amount)));
-    if (amount > 0) found.push({ sign: "countedInvoices", name, doc_id, amount });
-  }
-  return found;
-}
-
-/** Paid by card, by what it says itself, and no card's money came for it: each one alone shows that the till has it. */
-async function paidAtTill(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
-  const unpaid = await tx.all<Omit<OddVat, "sign"> & { readonly label: string | null }>(
-    `SELECT piece_name(invoice) AS name, invoice.id AS doc_id, invoice.amount, invoice.label
-     FROM period JOIN document invoice ON invoice.doc_date BETWEEN start_date - 31 AND end_date - ${slowestCards}
-       AND invoice.nature = 'FACTURE_CLIENT' AND counts(invoice)
-     JOIN third_party customer ON customer.id = invoice.third_party_id AND NOT is_of_till(customer.name)
-     WHERE period.id = $1 AND NOT EXISTS (SELECT FROM reconciliation_item WHERE doc_id = invoice.id)
-       AND EXISTS (SELECT FROM sales_source source WHERE kind = 'till' AND source_says(source, 'invoices', end_date) = 'none')`,
-    [periodId],
-  );
-  return unpaid.flatMap(({ label, ...one }) =>
-    saysPaidByCard(label ?? "") ? { ...one, sign: "unpaidBesideTill" } : [],
-  );
-}
-
 export async function oddVat(tx: Reader, periodId: string): Promise<readonly OddVat[]> {
-  const found = [...(await countedInvoices(tx, periodId)), ...(await paidAtTill(tx, periodId))];
+  const found: OddVat[] = [];
   for (const [sign, sql] of Object.entries(signs)) {
     const rows = await tx.all<Omit<OddVat, "sign">>(
       `SELECT * FROM (${sql}) AS odd WHERE abs(amount) >= 1`,
       [periodId],
     );
-    const isTold = ({ doc_id }: (typeof rows)[0]) =>
-      found.some((one) => one.sign === sign && one.doc_id === doc_id);
-    found.push(
-      ...rows.flatMap((row) => (isTold(row) ? [] : { ...row, sign: sign as OddVat["sign"] })),
-    );
+    found.push(...rows.map((row) => ({ ...row, sign: sign as OddVat["sign"] })));
   }
   return found;
 }

@@ -21,6 +21,8 @@ import { loadReturn } from "./load-return";
 import { printForm } from "./printed-form";
 import { remarksFrom } from "./remarks-now";
 import type { ReturnSummary } from "./return";
+import { wrongAnswer } from "./wrong-answers";
+import { inSettings, wrongAnswerRemark } from "./wrong-answers-remark";
 
 /** Computes a form as the books stand, and writes its PDF. */
 export async function prepare(
@@ -116,7 +118,17 @@ async function refuseEarly({ tx }: ChangeCall, filing: Filing): Promise<void> {
   }
   const missing = await missingIn(tx, filing);
   if (missing.length === 0) return;
-  throw new Refusal(refusalFor("Préparation", missing), { code: "incomplete_books" });
+  const refusal = refusalFor("Préparation", missing);
+  // Money that no piece takes may be that of sales which were said to be elsewhere.
+  const isReceived = missing.some(({ code }) => code === "unreconciled_inflow");
+  const advice =
+    isReceived && !refusal.includes(inSettings)
+      ? wrongAnswerRemark(await wrongAnswer(tx, filing.period_id))
+      : false;
+  throw new Refusal(advice ? `${refusal} ${advice}` : refusal, {
+    code: "incomplete_books",
+    ...(advice && { advice }),
+  });
 }
 
 async function refuseUnopened({ tx }: ChangeCall, filing: Filing): Promise<void> {

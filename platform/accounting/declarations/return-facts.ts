@@ -12,6 +12,7 @@ import type { OddVat } from "./odd-vat";
 import type { PaidBeyond } from "./paid-beyond";
 import type { SalesAcross } from "./regime-change";
 import type { VatToDeduct } from "./vat-to-deduct";
+import type { WrongAnswer } from "./wrong-answers";
 
 /** What is known around a return beside its own figures. */
 export interface ReturnFacts {
@@ -49,6 +50,7 @@ export interface ReturnFacts {
   /** Of returns on VAT and annual ones: nobody paid them, and they may count twice. */
   readonly never_paid: readonly NeverPaid[];
   readonly odd_vat: readonly OddVat[];
+  readonly wrong_answer: WrongAnswer | undefined;
   readonly declared_twice: readonly DeclaredTwice[];
   readonly received_of_replaced: readonly Omit<BookedInFranchise, "vat">[];
   /** Euros of VAT on equipment; null unless the company enters the franchise after the period. */

@@ -10,6 +10,7 @@ import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./rema
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
 import { deductions } from "./vat-to-deduct";
+import { wrongAnswerRemark } from "./wrong-answers-remark";
 
 export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   const amount = (ref: string) => amountIn(facts.cells, ref);
@@ -78,6 +79,8 @@ function ofAnyPeriod(
     soldTwice(facts),
     declaredTwice(facts),
     ...oddVatRemarks(facts),
+    // Papers that are put right by it are among those that nobody paid.
+    wrongAnswerRemark(facts.wrong_answer),
     neverPaidRemark(facts),
     vehicleTax(facts),
     paidBefore(facts, on(lines.due)),

@@ -1,42 +1,20 @@
 import { expect, test } from "vitest";
 import { Database } from "../core/database";
-import type { Blocking } from "../records/blockings";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
+import { playMonths } from "../testing/played-months";
 import { type Movement, statement, type Telling } from "../testing/tellings";
 import { sale, takings } from "../testing/usual-papers";
-import { oddVat } from "./odd-vat";
+import { wrongAnswer } from "./wrong-answers";
 
 const desk = await openFreshBookkeeping();
 
-/** What its owner says of all that adds up his sales. */
-async function answerAll(answer: string): Promise<void> {
-  const asked = await desk.books.rows<{ id: string; question: Blocking }>(
-    `SELECT id, question FROM document, jsonb_array_elements(blocking_reasons) AS question
-     WHERE question->>'code' IN ('invoices_counted', 'sales_told_twice')`,
-  );
-  for (const { id: document_id, question } of asked) {
-    const resolution = { action: answer };
-    const told = { document_id, code: question.code, resolution };
-    await desk.done("document_action", "RESOLVE_BLOCKING", told);
-  }
-}
-
-interface OpenMovement {
-  readonly txn_id: string;
-  readonly likely: readonly { readonly items: readonly object[] }[];
-}
-
-async function takeFirstProposals(): Promise<void> {
-  for (;;) {
-    const open = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
-    const [movement] = open.movements as readonly OpenMovement[];
-    if (!movement) return;
-    const { txn_id, likely } = movement;
-    const told = { txn_id, items: likely[0]?.items, justification: "Relevé" };
-    await desk.done("reconciliation_action", "CREATE_GROUP", told);
-  }
-}
+/** Its owner says the same of all that adds up his sales, and takes first proposals. */
+const play = (papers: readonly Telling[], moved: readonly Movement[], answer: string) =>
+  playMonths(desk, [{ papers, moved }], {
+    answer: ({ code }) =>
+      code === "invoices_counted" || code === "sales_told_twice" ? answer : undefined,
+  });
 
 async function signs(): Promise<readonly string[]> {
   const [march] = await desk.books.rows<{ id: string }>(
@@ -44,9 +22,9 @@ async function signs(): Promise<readonly string[]> {
     [`${desk.year}-03-01`],
   );
   const database = new Database(desk.books.address);
-  const found = await database.read((tx) => oddVat(tx, march?.id ?? ""));
+  const found = await database.read((tx) => wrongAnswer(tx, march?.id ?? ""));
   await database.close();
-  return [...new Set(found.map(({ sign }) => sign))];
+  return found ? [found.fits] : [];
 }
 
 const byCard = { settlement_channel: "bank", paid_by_card: 3000 };
@@ -60,6 +38,23 @@ const invoice = (day: string, more: object = {}) =>
     ...more,
   });
 
+/** Closings of four weeks, with 200 € in cash each. */
+const weeks = (...cards: readonly number[]) =>
+  cards.map((paid_by_card, place) => {
+    const day = `03-${String(7 * place + 7).padStart(2, "0")}`;
+    const means = { paid_by_card, paid_in_cash: 200, settlement_channel: "company_cash_530" };
+    return takings(`Z ${day}`, day, (paid_by_card + 200) / 1.2, means);
+  });
+const ofHotel = [1450, 1440, 1445.14, 1448] as const;
+/** The bank's terminal names nobody, and pays the till. */
+const remittances = ofHotel.map((amount, place): Movement => {
+  const day = String(7 * place + 7).padStart(2, "0");
+  return [`03-${String(7 * place + 8).padStart(2, "0")}`, `REMISE CB 4471209 DU ${day}/03`, amount];
+});
+const stays = ["03-05", "03-12", "03-19", "03-26"].map(
+  (day): Movement => [day, "VIR AIRBNB PAYMENTS LUX", 148.72],
+);
+
 test.each<
   readonly [
     sign: string,
@@ -70,14 +65,14 @@ test.each<
   ]
 >([
   [
-    "toldApart",
+    "told twice",
     "other",
     "same",
     [till(), takings("Relevé 03", "03-31", 2400, { description: "SumUp, relevé du mois" })],
     [["03-30", "VIR SUMUP PAYMENTS", 2880]],
   ],
   [
-    "toldSame",
+    "told once",
     "same",
     "other",
     [till(), takings("Relevé 03", "03-31", 1000, { description: "Planity, relevé du mois" })],
@@ -87,31 +82,65 @@ test.each<
     ],
   ],
   [
-    "billedOnAccount",
+    "told twice",
+    "other",
+    "same",
+    [
+      ...weeks(...ofHotel),
+      takings("Relevé TPE 03", "03-31", 5783.14 / 1.2, {
+        description: "Crédit Rivage, relevé mensuel des remises de cartes",
+      }),
+    ],
+    remittances,
+  ],
+  [
+    "told once",
+    "same",
+    "other",
+    [
+      ...weeks(...ofHotel),
+      takings("Relevé 03", "03-31", 704 / 1.2, { description: "Airbnb, relevé des réservations" }),
+    ],
+    [...remittances, ...stays],
+  ],
+  [
+    "told once",
+    "same",
+    "other",
+    [
+      // What a credit firm pays on isn't among its cards.
+      till({ paid_by_card: 810 }),
+      takings("Export 03", "03-31", 832.5, {
+        sales_source: "shop",
+        sales_source_name: "Boutique",
+        description: "Boutique en ligne, export des ventes",
+      }),
+    ],
+    [
+      ["03-17", "VIR ALMA VERSEMENT", 2119.92],
+      ["03-24", "VIR MOLLIE B.V.", 981.5],
+      ["03-30", "REMISE CB DU 28/03", 810],
+    ],
+  ],
+  [
+    "counts invoices",
     "none",
     "all",
     [till({ paid_by_card: 2400, paid_later: 600 }), invoice("03-28", { date_echeance: "04-28" })],
     [["03-30", "REMISE CB DU 28/03", 2400]],
   ],
   [
-    "unpaidInTill",
+    "lacks invoices",
     "all",
     "paid",
     [till(), invoice("03-28", { date_echeance: "04-28" })],
     [["03-30", "REMISE CB DU 28/03", 3000]],
   ],
   [
-    "unpaidBesideTill",
+    "counts invoices",
     "none",
     "paid",
     [till(), invoice("03-20", { description: "Bouquets, payée par carte le 20/03" })],
-    [["03-30", "REMISE CB DU 28/03", 3000]],
-  ],
-  [
-    "unpaidBesideTill",
-    "none",
-    "all",
-    [till(), ...["03-05", "03-12", "03-19", "03-26"].map((day) => invoice(day))],
     [["03-30", "REMISE CB DU 28/03", 3000]],
   ],
 ])(
@@ -122,33 +151,47 @@ test.each<
       [right, []],
     ] as const) {
       await desk.restart();
-      for (const paper of papers) {
-        await paper.tell(desk);
-        await answerAll(answer);
-      }
-      await statement(...payouts).tell(desk);
-      await takeFirstProposals();
-      await desk.approveAll();
+      await play(papers, payouts, answer);
       expect({ answer, signs: await signs() }).toEqual({ answer, signs: told });
     }
   },
 );
 
+test.each<readonly [string, papers: readonly Telling[], payouts: readonly Movement[]]>([
+  [
+    "one was paid by card, and came with the till's",
+    [
+      ...weeks(1600, 1750, 1700, 1820),
+      invoice("03-16", { montants: taxed(550), description: "Buffet, payée par carte le 16/03" }),
+    ],
+    [
+      ["03-09", "REMISE CB DU 07/03", 1576],
+      ["03-16", "REMISE CB DU 14/03", 1723.75],
+      ["03-23", "REMISE CB DU 21/03", 2324.6],
+      ["03-30", "REMISE CB DU 28/03", 1792.7],
+    ],
+  ],
+  [
+    "nobody was told a term, nor has paid yet",
+    [till(), ...["03-05", "03-12", "03-19", "03-26"].map((day) => invoice(day))],
+    [["03-30", "REMISE CB DU 28/03", 3000]],
+  ],
+])("who truly bills beside his till isn't doubted: %s", async (_, papers, payouts) => {
+  await desk.restart();
+  await play(papers, payouts, "none");
+  expect(await signs()).toEqual([]);
+});
+
 test.each<readonly [paid_by_card: number, signs: readonly string[]]>([
   [3000, []],
-  [1800, ["toldApart"]],
+  [1800, ["told twice"]],
 ])(
   "a shop on the net beside a till that took %d by card, which the bank pays out next month: %j",
   async (paid_by_card, told) => {
     await desk.restart();
     const shop = { sales_source: "shop", sales_source_name: "Boutique" };
-    for (const paper of [till({ paid_by_card }), takings("Export 03", "03-31", 1000, shop)]) {
-      await paper.tell(desk);
-      await answerAll("other");
-    }
-    await statement(["03-24", "VIR BOUTIQUE", 1200]).tell(desk);
-    await takeFirstProposals();
-    await desk.approveAll();
+    const papers = [till({ paid_by_card }), takings("Export 03", "03-31", 1000, shop)];
+    await play(papers, [["03-24", "VIR BOUTIQUE", 1200]], "other");
     expect(await signs()).toEqual(told);
   },
 );
@@ -165,10 +208,10 @@ test.each([
     const paper = takings("Relevé 03", "03-31", 2400, {
       description: `${service}, relevé du mois`,
     });
-    for (const told of [till(), paper]) {
-      await told.tell(desk);
-      await answerAll("same");
-    }
+    await till().tell(desk);
+    const document_id = await paper.tell(desk);
+    const same = { code: "sales_told_twice", resolution: { action: "same" } };
+    await desk.done("document_action", "RESOLVE_BLOCKING", { document_id, ...same });
     await statement(["03-30", label, payout]).tell(desk);
     await desk.approveAll();
     const [march] = await desk.books.rows<{ id: string }>(

@@ -49,6 +49,8 @@ export interface ToolRefusal {
     | "outdated"
     /** The answer was lost: it may have been carried out. */
     | "unknown_outcome";
+  /** What else may be behind it than the points of the plan. */
+  readonly advice?: string;
   /** The user is to agree to all of them first. */
   readonly printed_changes?: readonly PrintedChange[];
   /** For a query that guessed a name: all tables, or those that it names with their columns. */

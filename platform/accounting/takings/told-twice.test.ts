@@ -371,6 +371,28 @@ test("whether a till counts a platform's orders is asked once, followed, and can
   expect(await stages()).toEqual(["reversed", "reversed"]);
 });
 
+test.each([
+  ["its orders", 1000, "same"],
+  ["instalments", 2190, "other"],
+])(
+  "a web shop's export beside a till that prints %s neither as cards nor cash",
+  async (_, untold, first) => {
+    await desk.restart();
+    await sale(desk, "03-28", "Clients de passage", taxed((1066 + untold) / 1.2), {
+      numero_facture: "Z 03-28",
+      paid_by_card: 1066,
+    });
+    const orders = await sale(desk, "03-31", "Clients de passage", taxed(1000 / 1.2), {
+      numero_facture: "Export 03",
+      sales_source: "shop",
+      sales_source_name: "Boutique",
+    });
+    const questions = await desk.questionsOf(orders);
+    const asked = questions.find(({ code }) => code === "sales_told_twice");
+    expect(asked?.resolution_schema?.choices?.[0]?.value).toBe(first);
+  },
+);
+
 test("answers stay in their order while a question is open, though a closing that comes makes another one likelier", async () => {
   await desk.restart();
   const statement = await cardReader(desk, taxed(600));

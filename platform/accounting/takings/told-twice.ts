@@ -91,16 +91,15 @@ function asHolder(papers: readonly Beside[], sold: Cents): ToldTwice | undefined
   const isOfDebits = own_kind === "debits" && papers.every((paper) => paper.tells_cards);
   const collected = isOfDebits ? lessSentBack(sold, parts) : undefined;
   const held = add(...parts.map(({ part }) => part));
+  // What a till leaves untold may be instalments as well, and a shop on the net mostly sells by itself.
+  const tellsOrders = own_kind !== "shop" && papers.some((paper) => paper.tells_cards);
   return {
     own,
     holder: { id: holder, kind },
     is: told === "same" ? "same" : "unknown",
     pieces: collected?.map((piece) => takenOff(piece, papers)) ?? parts,
     isLikely:
-      kind === "shop" ||
-      (papers.some((paper) => paper.tells_cards)
-        ? held > 0.1 * sold
-        : Math.abs(held - sold) <= 0.1 * sold),
+      kind === "shop" || (tellsOrders ? held > 0.1 * sold : Math.abs(held - sold) <= 0.1 * sold),
   };
 }
 
