@@ -77,6 +77,10 @@ const isPaidAhead = `(piece.nature = 'FACTURE_CLIENT' AND coalesce((
   WHERE source_doc_id = piece.id AND journal_code = 'VE'), false)
   AND NOT EXISTS (SELECT FROM third_party WHERE id = piece.third_party_id AND is_of_till(name)))`;
 
+/** What a piece got beyond its amount goes back first, whether somebody told it or not. */
+const sumPaid = `sum(payment.amount) + CASE
+  WHEN sum(payment.amount) FILTER (WHERE NOT gives_back) >= piece.amount THEN sum(untold) ELSE 0 END`;
+
 const toldBefore = `
   SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
     ORDER BY entry_date DESC), '[]') AS before
@@ -91,7 +95,7 @@ const findDelivered = (tx: Reader, parties: readonly string[]) =>
        coalesce(moved.paid, 0) AS paid, before
      FROM document piece
      CROSS JOIN LATERAL (
-       SELECT sum(payment.amount) AS paid, max(value_date) AS day
+       SELECT ${sumPaid} AS paid, max(value_date) AS day
        FROM v_doc_payment payment JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id
        WHERE doc_id = piece.id AND NOT ${isReversed("txn.header_id")}) AS moved
@@ -108,13 +112,13 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
        SELECT id FROM document piece
        WHERE third_party_id = ${anyOf("$1")} AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
          AND NOT ${isPaidAhead}
-         AND (amount > coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
+         AND (amount > coalesce((SELECT ${sumPaid} FROM v_doc_payment payment WHERE doc_id = piece.id), 0)
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
      SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_due,
        settled.day, before,
-       coalesce((SELECT sum(amount) FROM v_doc_payment WHERE doc_id = piece.id), 0)
+       coalesce((SELECT ${sumPaid} FROM v_doc_payment payment WHERE doc_id = piece.id), 0)
          - coalesce((SELECT debited FROM v_given_up WHERE doc_id = piece.id) * payment_sign(piece), 0) AS paid
      FROM open JOIN document piece USING (id) LEFT JOIN v_open_doc_balance balance ON balance.id = piece.id
      CROSS JOIN LATERAL (
