@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
@@ -140,6 +140,27 @@ test("what was entered is lost neither to a click beside the form nor to Escape 
   await userEvent.keyboard("{Escape}");
   await button("Fermer").click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("a form that was being filled in when its window ended goes on with that, and begins anew once it was closed", async () => {
+  const former = await openView(view);
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  await textbox("Prix").fill("12");
+  await vi.waitFor(() => expect(JSON.stringify(former.items)).toContain("Bric"));
+  const left = { ...former.items };
+  former.close();
+
+  await openView(view, { items: left });
+  await button("Ajouter : Facture").click();
+  await expect.element(textbox("Client")).toHaveValue("Bric");
+  await expect.element(textbox("Prix")).toHaveValue("12");
+  await userEvent.keyboard("{Escape}");
+  await button("Fermer").click();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await button("Ajouter : Facture").click();
+  await pause(100);
+  await expect.element(textbox("Client")).toHaveValue("");
 });
 
 test("who is asked for a missing field goes on in it, and a known customer brings the rest along", async () => {

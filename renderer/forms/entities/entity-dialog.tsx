@@ -17,6 +17,7 @@ import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor
 import { focusRefused } from "./focus-refused";
 import { FormFields } from "./form-fields";
 import { InvoiceTotal } from "./invoice-total";
+import { keepNewRecord } from "./keep-new-record";
 import { createSubmission } from "./submission";
 
 interface StoredRecord {
@@ -43,6 +44,7 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const { config, record, proposed } = props;
   const initialValues = record?.values ?? proposed;
   const editor = createEntityEditor({ config, initialValues, isNew: !record });
+  if (!record) keepNewRecord(editor, proposed);
   const name = config.label.toLowerCase();
   const title = config.action ? config.label : record ? `Modifier ${name}` : newOne(name);
   const [isDeletionAsked, askDeletion] = createSignal(false);

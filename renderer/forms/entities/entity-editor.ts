@@ -28,6 +28,7 @@ import {
   cameWith,
   chooseRecord,
   copyRecord,
+  type Entered,
   heldValues,
   knownValues,
   typeIn,
@@ -260,6 +261,13 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
     values,
     setValue,
     learn,
+    /** All that `resume` needs to go on with what was entered, another time. */
+    left(): Entered | undefined {
+      const { companions, copied, typed } = held();
+      return visible().some(isEntered) ? { companions, copied, typed } : undefined;
+    },
+    resume: (left: Entered) =>
+      setHeld((now) => ({ ...now, ...left, typed: { ...left.typed, ...now.typed } })),
     /** Takes what is known of the record that a field names. */
     choose(by: string, row: Fields) {
       // Also what the lines go by: a tenant's VAT.

@@ -26,6 +26,9 @@ export interface Held {
   readonly typed: Fields;
 }
 
+/** What somebody has made of a form, whatever it begins with. */
+export type Entered = Pick<Held, "companions" | "copied" | "typed">;
+
 const withValue = (record: Fields, isMeant: (key: string) => boolean = () => true): Fields =>
   Object.fromEntries(
     Object.entries(record).filter(([key, value]) => hasEntityFieldValue(value) && isMeant(key)),

@@ -30,12 +30,22 @@ interface ViewInput {
   readonly isFurnished?: () => boolean;
   /** Answers of the other tools. */
   readonly tools?: Readonly<Record<string, (args: Fields) => object>>;
+  /** What an earlier window has stored. */
+  readonly items?: Record<string, string>;
 }
 
 /** A view of this text, over books that answer as told. */
 export async function openView(
   text: string,
-  { context, period, filters, rows, isFurnished = () => true, tools = {} }: ViewInput = {},
+  {
+    context,
+    period,
+    filters,
+    rows,
+    isFurnished = () => true,
+    tools = {},
+    items = {},
+  }: ViewInput = {},
 ) {
   const host = document.createElement("div");
   host.style.height = "800px";
@@ -67,8 +77,9 @@ export async function openView(
       </>
     );
   };
-  const { emit } = await openState({
+  const { emit, close } = await openState({
     host,
+    items,
     path: `/${base64Encode(directory)}/session/ses_1`,
     platform: {
       dbReady: () => true,
@@ -109,6 +120,8 @@ export async function openView(
     asked,
     openTab,
     host,
+    items,
+    close,
     change: () => announce("tolvo-db-changed", {}),
     /** Closes its tab and opens another. */
     reopen: () => setOpened((count) => count + 1),
