@@ -125,6 +125,25 @@ test("a backup whose books can't come to today's schema leaves those that are th
   expect(await readdir(companies.folders.workingFolders)).toEqual([siren]);
 });
 
+test("a restore whose server goes away says which books are there, and these are renewed", async () => {
+  await companies.backups.writeCompanyBackup(siren, zip);
+  await query(address, "UPDATE company SET name = 'Nouvelle'");
+  await home.ship("migrations/1_more.sql", "ALTER TABLE company ADD town text;");
+  vi.spyOn(companies.databases, "renew").mockImplementationOnce(async () => {
+    const { link } = companies.databases.current(siren);
+    // After one of its processes was killed, the server begins anew.
+    const { pid } = (await link.query<{ pid: number }>("SELECT pg_backend_pid() AS pid")) ?? {};
+    if (pid) process.kill(pid, "SIGKILL");
+    throw new Error("terminated");
+  });
+  const told = await companies.backups.restoreCompanyBackup(zip, false).catch(String);
+  // It depends on how quickly the server is back.
+  const isFormer = String(told).includes("n’a pas été modifiée");
+  address = await companies.startCompanyPostgres(siren);
+  const rows = await query(address, "SELECT name, town FROM company");
+  expect(rows).toEqual([{ name: isFormer ? "Nouvelle" : "Atelier d’été", town: null }]);
+});
+
 test("a folder in the place of a restored file is kept beside it", async () => {
   await write("pieces/a", "file");
   await write("pieces/b/c", "file in a folder");
@@ -184,7 +203,7 @@ test("files stay for restored books that can't be opened at once", async () => {
     return Promise.reject(new Error("closed"));
   });
   await expect(companies.backups.restoreCompanyBackup(zip, false)).rejects.toThrow(
-    "La sauvegarde n’a pas pu être restaurée",
+    "La société a été fermée avant la fin",
   );
   await companies.databases.stop();
   await companies.startCompanyPostgres(siren);

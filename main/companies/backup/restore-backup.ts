@@ -111,8 +111,13 @@ async function renewOrReturn(target: RestoreTarget, former: string): Promise<voi
   try {
     await target.renew();
   } catch (error) {
-    await loadDump(target.link, former);
+    const isBack = await loadDump(target.link, former).then(
+      () => true,
+      () => false,
+    );
     await target.migrate();
+    // A server that went away took the former ones neither: by now, or at the next opening, the restored ones are renewed.
+    if (!isBack) return;
     await finishRestore(target);
     throw notRestored(error);
   }
