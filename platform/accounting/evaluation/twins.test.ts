@@ -663,6 +663,17 @@ test("what an export told is told by the month's statement once the export is ta
   expect(await movementsOf(first)).toEqual(["GARAGE"]);
 });
 
+test("one of two alike payments that an export told at noon counts once, though the other one was approved", async () => {
+  await statement("03-05 PARKING", "03-05 PRESSE");
+  const day = await statement("03-05 PARKING", "03-05 PARKING", "03-05 PRESSE", "03-05 TABAC");
+  await answer(day, "duplicate_movements", "drop");
+  expect(await movementsOf(day)).toEqual(["PARKING", "TABAC"]);
+  await explain(day);
+  await desk.correct(day, {});
+  expect(await movementsOf(day)).toEqual(["PARKING", "TABAC"]);
+  expect(await codesOf(day)).toEqual([]);
+});
+
 test("a statement that is put right after its double was approved asks about it", async () => {
   const told = ["04-05 GARAGE", "04-12 PRESSE"];
   const misread = await statement("01-05 GARAGE", "01-12 PRESSE");

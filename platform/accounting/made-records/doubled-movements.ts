@@ -100,13 +100,17 @@ async function findDebits(
   accountId: string,
 ): Promise<readonly (readonly [Operation, ToldThere])[]> {
   const debits = movements.filter(({ amount }) => amount < 0);
+  const days = debits.flatMap(({ date }) => date ?? []).sort();
   const statements = await tx.all<{ first: Day; last: Day; amount: number; count: number }>(
-    `SELECT min(value_date) AS first, max(value_date) AS last, sum(txn.amount) AS amount, count(*)::int AS count
-     FROM bank_transaction txn JOIN document mine ON mine.id = $1
-     WHERE bank_account_id = $2 AND value_date BETWEEN $3::date - ${2 * debitedWithin} AND $4
-       AND counts_before(txn, mine)
-     GROUP BY document_id HAVING count(*) > 1 AND sum(txn.amount) = ANY ($5::numeric[])`,
-    [id, accountId, ...spanOf(debits), debits.map(({ amount }) => toEuros(amount))],
+    `SELECT first, last, whole.amount, count FROM (
+       SELECT document_id, min(value_date) AS first, max(value_date) AS last, sum(amount) AS amount, count(*)::int AS count
+       FROM bank_transaction
+       WHERE bank_account_id = $2 AND value_date BETWEEN $3::date - ${2 * debitedWithin} AND $4
+       GROUP BY document_id HAVING count(*) > 1 AND sum(amount) = ANY ($5::numeric[])) AS whole
+     JOIN document mine ON mine.id = $1
+     WHERE NOT EXISTS (SELECT FROM bank_transaction txn
+       WHERE txn.document_id = whole.document_id AND NOT counts_before(txn, mine))`,
+    [id, accountId, days[0] ?? null, days.at(-1) ?? null, debits.map((one) => toEuros(one.amount))],
   );
   return statements.flatMap(({ first, last, amount, count }) => {
     const debit = debits.find(
@@ -121,10 +125,18 @@ async function findDebits(
   });
 }
 
-const spanOf = (operations: readonly Operation[]) => {
-  const days = operations.flatMap(({ date }) => date ?? []).sort();
-  return [days[0] ?? null, days.at(-1) ?? null];
-};
+const isSame = (operation: Operation) => (filed: FiledMovement) =>
+  isAlike(filed)(operation) && filed.label === operation.label;
+
+/** As many of a statement's lines as have an entry: several may be just alike. */
+function bookedOf(operations: readonly Operation[], filed: readonly FiledMovement[]) {
+  const left = [...filed];
+  const hasEntry = (operation: Operation) => {
+    const place = left.findIndex(isSame(operation));
+    return place >= 0 && left.splice(place, 1).length > 0;
+  };
+  return new Set(operations.filter(hasEntry));
+}
 
 /** Movements of a statement that another one of the same account holds already. */
 export async function findDoubled(
@@ -145,10 +157,12 @@ export async function findDoubled(
     [id, accountId, [...new Set(movements.flatMap(({ date }) => date ?? []))]],
   );
   const own = filed.filter(({ statement }) => statement === id);
-  const isBooked = (operation: Operation) =>
-    own.some((one) => isAlike(one)(operation) && one.label === operation.label);
-  // What was booked stays in the books, so that it is the first to be what another statement tells.
-  const inOrder = [...movements.filter(isBooked), ...movements.filter((one) => !isBooked(one))];
+  const booked = bookedOf(movements, own);
+  // What was booked stays in the books, so that it is the first to be what another statement tells. Of several just like it
+  // those come before it that can still be left out.
+  const rankOf = (operation: Operation) =>
+    booked.has(operation) ? 1 : own.some(isSame(operation)) ? 0 : 2;
+  const inOrder = movements.toSorted((one, other) => rankOf(one) - rankOf(other));
   const others = filed.filter(({ statement }) => statement !== id);
   const alike = groupBy(others, ({ statement, date, amount }) => `${statement} ${date} ${amount}`);
   const pairs = new Map(
@@ -166,7 +180,7 @@ export async function findDoubled(
     ([operation, told]) => [operation, nameBeside(operation, told)] as const,
   );
   const debits = await findDebits(tx, id, movements, accountId);
-  return new Map([...debits, ...named].filter(([operation]) => !isBooked(operation)));
+  return new Map([...debits, ...named].filter(([operation]) => !booked.has(operation)));
 }
 
 function nameBeside({ date, amount }: Operation, told: FiledMovement): ToldThere {
