@@ -25,8 +25,13 @@ export const toBeChosen = "ask";
 
 /** Somebody has to say which account a statement is about. */
 export interface AccountDoubt {
-  /** "new_iban": maybe that of an account without one. "other_movements": the account has other ones on these days. */
-  readonly because: "new_iban" | "other_movements" | "unknown";
+  readonly because: /** It may be that of an account without one. */
+    | "new_iban"
+    /** An account with another IBAN, or none, tells the same. */
+    | "alike"
+    /** The account that it names has other movements on these days. */
+    | "other_movements"
+    | "unknown";
   /** The account in question. */
   readonly name?: string | undefined;
   /** The likeliest answer. */
@@ -97,7 +102,8 @@ function ofNewIban(
   if (!first) return known?.id ?? newAccount;
   if (!known && !first.iban && others.length === 0 && proven.length > 0) return first.id;
   const likely = isUnlikely(first) ? newAccount : first.id;
-  return { because: "new_iban", name: first.name, likely: others.length > 0 ? undefined : likely };
+  const because = proven.length > 0 ? "alike" : "new_iban";
+  return { because, name: first.name, likely: others.length > 0 ? undefined : likely };
 }
 
 /** One key wrong, missing or too many, or two exchanged: accounts of one bank differ by more. */
