@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Database } from "./core/database";
 import { takings } from "./declarations/owners-income";
+import { todayIso } from "./records/days";
 import type { WorkflowPresentation } from "./records/workflow";
 import { type Bookkeeping, openBookkeeping } from "./testing/bookkeeper";
 import { monthlyRegime } from "./testing/books";
@@ -302,14 +303,18 @@ test("who changes his bank isn't asked for statements from before his new accoun
   await open("Nouvelle banque", "FR7613906001180000000055546");
   // It may have been there all along.
   expect(await asked()).toEqual(new Set(["Ancienne banque", "Nouvelle banque"]));
-  const [old] = await desk.books.rows<{ id: string }>(
-    "SELECT id FROM bank_account WHERE label = 'Ancienne banque'",
-  );
-  await desk.books.done("entity_action", {
-    entity: "bank_account",
-    action: "PATCH",
-    params: { id: old?.id, patch: { is_active: false, off_since: `${desk.year}-08-01` } },
-  });
+  const change = async (label: string, patch: object) => {
+    const [account] = await desk.books.rows<{ id: string }>(
+      "SELECT id FROM bank_account WHERE label = $1",
+      [label],
+    );
+    const params = { id: account?.id, patch };
+    await desk.books.done("entity_action", { entity: "bank_account", action: "PATCH", params });
+  };
+  await change("Nouvelle banque", { open_since: todayIso() });
+  expect(await asked()).toEqual(new Set(["Ancienne banque"]));
+  await change("Nouvelle banque", { open_since: null });
+  await change("Ancienne banque", { is_active: false, off_since: `${desk.year}-08-01` });
   expect(await asked()).toEqual(new Set());
 });
 

@@ -101,7 +101,7 @@ export const EXERCISES_SQL = sql<Omit<PeriodRow, "type">>`SELECT id, metadata->>
   start_date, end_date, stage FROM period WHERE type = 'EXERCICE' ORDER BY start_date DESC`;
 
 export const BANKS_SQL = sql<BankAccountRecord>`SELECT id, label, bank_name, iban, bic,
-  fec_account, is_active, off_since, id = printed_account() AS is_printed
+  fec_account, is_active, open_since, off_since, id = printed_account() AS is_printed
   FROM bank_account ORDER BY is_active DESC, label`;
 
 /** A period that Tolvo looks after, or that somebody else does. */

@@ -32,6 +32,9 @@ export const bankAccount = entityKind({
     bic: clearable(text),
     fec_account: clearable(fecAccount),
     is_active: boolean.optional(),
+    open_since: clearable(day).describe(
+      "Its first day: no statement from before is asked for. Null where nobody said.",
+    ),
     off_since: clearable(day).describe(
       "First day without the account, today unless told otherwise: its statements are asked for until then. Null where none are.",
     ),

@@ -12,6 +12,8 @@ export interface BankAccountRecord extends BankAccountReference {
   /** "512" and up to five digits; the account that its movements are posted to. */
   readonly fec_account: string | null;
   readonly is_active: boolean;
+  /** Its statements are asked for from then on, until the first one has come. */
+  readonly open_since: string | null;
   /** First day without it: its statements are asked for until then. */
   readonly off_since: string | null;
   /** Whether invoices ask to pay there: when it is closed, another one takes its place. */

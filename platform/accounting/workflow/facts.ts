@@ -100,7 +100,7 @@ export interface AccountRecord {
   readonly code?: string;
   /** First day without the account; its statements are asked for until then. */
   readonly off_since: Day | null;
-  /** Day on which it was told, if it took the place of one whose statements the books held by then. */
+  /** Its first day, as somebody said; else when it was told, if it took the place of one whose statements the books held by then. */
   readonly told_since: Day | null;
   /** Days between two movements of its last three months, at most; none where it has few. */
   readonly longest_pause?: number | null;

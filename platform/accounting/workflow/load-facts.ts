@@ -247,9 +247,9 @@ const declarations = `
 
 const accounts = `
   SELECT account.id, account_name(account) AS label, coalesce(fec_account, '512') AS code, off_since, coalesce(statements, '[]') AS statements,
-    CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
+    coalesce(open_since, CASE WHEN account.created_at > (SELECT min(created_at) FROM document WHERE nature = 'RELEVE_BANCAIRE')
       AND EXISTS (SELECT FROM bank_account other WHERE other.id <> account.id AND other.off_since IS NOT NULL)
-    THEN account.created_at::date END AS told_since,
+    THEN account.created_at::date END) AS told_since,
     -- Few movements, as on a savings account, tell of no habit.
     (SELECT CASE WHEN count(*) > 8 THEN max(pause) END FROM (
       SELECT value_date - lag(value_date) OVER (ORDER BY value_date) AS pause FROM bank_transaction

@@ -8,7 +8,7 @@ import type { CompanyReading } from "../../company-reads";
 export type AccountsReading = CompanyReading<readonly BankAccountRecord[]>;
 export type AccountFields = Omit<
   BankAccountRecord,
-  "id" | "is_active" | "off_since" | "is_printed"
+  "id" | "is_active" | "open_since" | "off_since" | "is_printed"
 >;
 
 export const fromSettings = (reason: string) => ({

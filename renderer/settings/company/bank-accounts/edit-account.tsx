@@ -28,6 +28,7 @@ export function EditBankView(props: {
 }) {
   const record = createAccountRecord(props.reading, () => props.accountId);
   const refusals = createRefusals();
+  const openId = createUniqueId();
   const sinceId = createUniqueId();
 
   /** Stays in its field: whoever put a digit right in the former IBAN took it for the new one. */
@@ -106,6 +107,18 @@ export function EditBankView(props: {
               >
                 Compte actif
               </Switch>
+            </SettingsRow>
+            <SettingsRow
+              title="Ouvert le"
+              description="Aucun relevé n'est attendu d'avant ce jour. Vide si le compte est ancien."
+              titleId={openId}
+            >
+              <TolvoDateInput
+                aria-labelledby={openId}
+                value={account().open_since ?? ""}
+                max={todayIso()}
+                onCommit={(day) => record.choose({ open_since: day || null })}
+              />
             </SettingsRow>
             <Show when={!account().is_active}>
               <SettingsRow
