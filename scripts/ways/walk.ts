@@ -2,6 +2,7 @@ import { Database } from "../../platform/accounting/core/database";
 import { openBookkeeping } from "../../platform/accounting/testing/bookkeeper";
 import { BrokenBooks } from "../../platform/accounting/testing/judge";
 import { type Chance, chanceFrom } from "../company/chance";
+import { comparedWithPapers } from "./compared-with-papers";
 import { examinedAgain } from "./examined-again";
 import { stepsOf } from "./steps";
 import { type Trade, trades } from "./trades";
@@ -71,6 +72,10 @@ export async function openCompany(trade: string, isExaminedAgain: boolean) {
       const broken = await desk.books.hold().catch((error: unknown) => error);
       if (broken instanceof BrokenBooks) return { name: broken.rule, story: broken.message, after };
       if (broken) throw broken;
+      const differences = await database.read(comparedWithPapers);
+      if (differences.length > 0) {
+        return { name: "papers_and_money", story: differences.join("\n"), after };
+      }
       const otherwise = isExaminedAgain ? await examinedAgain(database) : [];
       if (otherwise.length > 0) {
         return { name: "examined_again", story: otherwise.join("\n"), after };
