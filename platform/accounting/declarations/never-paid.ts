@@ -8,12 +8,19 @@ export interface NeverPaid extends Named {
   readonly amount: number;
   /** Its own paper says that its customer has paid. */
   readonly says_paid: boolean;
+  /** Then a till that was said not to count it may do so. */
+  readonly is_beside_till: boolean;
 }
 
 /** In SQL, of a customer's invoice or deposit: "payé par carte le 08/09", "Facture acquittée". */
 const saysPaid = `EXISTS (
   SELECT FROM source_file WHERE source_file.id = document.source_file_id
     AND extract_json->>'description' ~* '\\m((pay|r[eé]gl)[eé]e?s? (par|en|le|via)\\M|acquitt[eé])')`;
+
+/** In SQL: its owner said that no till, service or shop counts it. */
+const isBesideTill = `EXISTS (
+  SELECT FROM sales_source source
+  WHERE source_says(source, CASE nature WHEN 'ACOMPTE_CLIENT' THEN 'deposits' ELSE 'invoices' END, doc_date) IN ('apart', 'none'))`;
 
 /** In SQL, of a till's closing: vouchers come weeks later, and customers pay what was sold on account. */
 const isToCome = `(
@@ -157,7 +164,7 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
              AND ($2 OR NOT is_sale OR ${mayCountTwice}) END
          OR NOT is_till AND ${isPaidElsewhere}
      )
-     SELECT id AS doc_id, name, amount, says_paid, CASE
+     SELECT id AS doc_id, name, amount, says_paid, says_paid AND ${isBesideTill} AS is_beside_till, CASE
          WHEN nature LIKE 'AVOIR_%' THEN 'credit'
          WHEN nature = 'BULLETIN_PAIE' THEN 'pay'
          WHEN nature = 'AVIS_FISCAL' THEN 'tax'

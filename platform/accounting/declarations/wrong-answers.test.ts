@@ -4,7 +4,7 @@ import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import { playMonths } from "../testing/played-months";
 import { type Movement, statement, type Telling } from "../testing/tellings";
-import { sale, takings } from "../testing/usual-papers";
+import { deposit, sale, takings } from "../testing/usual-papers";
 import { wrongAnswer } from "./wrong-answers";
 
 const desk = await openFreshBookkeeping();
@@ -13,16 +13,21 @@ const desk = await openFreshBookkeeping();
 const play = (papers: readonly Telling[], moved: readonly Movement[], answer: string) =>
   playMonths(desk, [{ papers, moved }], {
     answer: ({ code }) =>
-      code === "invoices_counted" || code === "sales_told_twice" ? answer : undefined,
+      /^(invoices_counted|deposits_counted|sales_told_twice)$/.test(code) ? answer : undefined,
   });
 
-async function signs(): Promise<readonly string[]> {
-  const [march] = await desk.books.rows<{ id: string }>(
+async function march(): Promise<string> {
+  const [period] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
     [`${desk.year}-03-01`],
   );
+  return period?.id ?? "";
+}
+
+async function signs(): Promise<readonly string[]> {
+  const period = await march();
   const database = new Database(desk.books.address);
-  const found = await database.read((tx) => wrongAnswer(tx, march?.id ?? ""));
+  const found = await database.read((tx) => wrongAnswer(tx, period));
   await database.close();
   return found ? [found.fits] : [];
 }
@@ -182,6 +187,25 @@ test.each<readonly [string, papers: readonly Telling[], payouts: readonly Moveme
   expect(await signs()).toEqual([]);
 });
 
+test.each([
+  ["apart", 1],
+  ["counted", 0],
+])(
+  "a deposit that came with the till's cards is too little to tell by sums: said to be %s, it is named %d times",
+  async (answer, times) => {
+    await desk.restart();
+    const description = "Acompte, payé par carte le 05/03";
+    const paid = deposit({ date_facture: "03-05", montants: taxed(60), description });
+    await play([till(), paid], [["03-30", "REMISE CB DU 28/03", 3000]], answer);
+    const asked = { period_id: await march(), form_code: "CA3" };
+    const { to_check } = await desk.done("fiscal_action", "PREPARE", asked);
+    const own = (to_check as readonly string[]).filter((text) =>
+      text.includes("si la caisse les compte aussi, dites-le"),
+    );
+    expect(own).toHaveLength(times);
+  },
+);
+
 test.each<readonly [paid_by_card: number, signs: readonly string[]]>([
   [3000, []],
   [1800, ["told twice"]],
@@ -214,11 +238,7 @@ test.each([
     await desk.done("document_action", "RESOLVE_BLOCKING", { document_id, ...same });
     await statement(["03-30", label, payout]).tell(desk);
     await desk.approveAll();
-    const [march] = await desk.books.rows<{ id: string }>(
-      "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
-      [`${desk.year}-03-01`],
-    );
-    const told = { period_id: march?.id, form_code: "CA3" };
+    const told = { period_id: await march(), form_code: "CA3" };
     const { message } = await desk.call("fiscal_action", "PREPARE", told);
     const [, advice] = /reste à expliquer\.(.*)/.exec(String(message)) ?? [];
     expect(advice).toMatch(way || /^$/);
