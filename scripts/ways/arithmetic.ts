@@ -53,6 +53,7 @@ const services = new Set([
   "honoraires",
   "abonnement_logiciel",
   "documentation",
+  "entretien_reparation",
 ]);
 
 /** They change neither what a paper is worth nor when its VAT is due. */

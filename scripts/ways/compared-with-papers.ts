@@ -13,7 +13,7 @@ const papers = `
   WHERE nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND third_party_id IS NOT NULL AND stage NOT IN ('draft', 'cancelled')
     AND (stage <> 'rejected' OR document.metadata->'answers' ?| '{invoices_counted,deposits_counted,sold_at_till}')
   UNION ALL
-  SELECT document.id || ' ' || party.id, CASE WHEN line->>'compte' = '411' THEN 'FACTURE_CLIENT' ELSE 'FACTURE_FOURNISSEUR' END, party.id,
+  SELECT document.id || ' ' || party.id, CASE WHEN line->>'compte' = '401' THEN 'FACTURE_FOURNISSEUR' WHEN (line->>'credit')::numeric > 0 THEN 'AVOIR_CLIENT' ELSE 'FACTURE_CLIENT' END, party.id,
     jsonb_build_object('montants', jsonb_build_object('ttc', (line->>'debit')::numeric + (line->>'credit')::numeric, 'detail_ht', '[]'::jsonb)),
     '{}', CASE stage WHEN 'reversed' THEN 'taken back' WHEN 'done' THEN 'counts' ELSE 'waits' END
   FROM document JOIN source_file file ON file.id = source_file_id

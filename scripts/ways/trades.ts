@@ -38,6 +38,13 @@ export const trades: Readonly<Record<string, Trade>> = {
     purchases: ["achat_matieres_premieres", "honoraires", "petit_materiel"],
     rate: usual,
   },
+  /** Rooms with a tourist tax, and what was priced without VAT. */
+  inn: {
+    settings: monthlyRegime,
+    sales: ["prestation_services"],
+    purchases: ["achat_marchandises", "entretien_reparation"],
+    rate: (chance) => chance.oneOf(["10.00", "10.00", "0.00"]),
+  },
   newcomer: {
     settings: { ...monthlyRegime, assujetti_tva: false, regime_tva: "FRANCHISE" },
     sales: ["prestation_services", "vente_marchandises"],

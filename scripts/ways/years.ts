@@ -44,20 +44,24 @@ export const payReturn: Step = async (owner) => {
   return desk.call("reconciliation_action", "MATCH_DIRECT", params);
 };
 
-/** What was there before the books begin: money, and debts of customers and to suppliers. */
+/** What was there before the books begin: money, debts of customers and to suppliers, and what a customer had paid too much. */
 export const begin: Step = async ({ desk, chance }) => {
   const [first] = await desk.books.rows<{ on: string }>(
     "SELECT min(start_date)::text AS on FROM period WHERE type = 'EXERCICE'",
   );
   const owed = 120 * chance.between(1, 20);
   const owing = 120 * chance.between(1, 20);
+  const beyond = 120 * chance.between(1, 5);
+  const debtor = chance.oneOf(clients);
+  const payer = clients.find((name) => name !== debtor);
   return desk.bring("OPENING_BALANCES", {
     date_piece: first?.on,
     lignes: [
       { compte: "512", debit: 10_000, credit: 0 },
-      { compte: "411", debit: owed, credit: 0, tiers_name: chance.oneOf(clients) },
+      { compte: "411", debit: owed, credit: 0, tiers_name: debtor },
+      { compte: "411", debit: 0, credit: beyond, tiers_name: payer },
       { compte: "401", debit: 0, credit: owing, tiers_name: chance.oneOf(suppliers) },
-      { compte: "101", debit: 0, credit: 10_000 + owed - owing },
+      { compte: "101", debit: 0, credit: 10_000 + owed - beyond - owing },
     ],
   });
 };
