@@ -407,7 +407,10 @@ function billedShare({ movement, pieces, open, payer }: Likely) {
   if (!isShared || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
-  const bills = open.filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31);
+  const bills = open
+    .filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31)
+    // That of the running week may be nearer than its own.
+    .toSorted((one, other) => Number(other.isBefore) - Number(one.isBefore));
   const isKept = (fee: Cents) => isUsualFee(fee, add(paid, fee), most);
   const whole = bills.find((one) => isKept(toCents(one.open)));
   if (whole) return { bill: whole, fee: toCents(whole.open) };
