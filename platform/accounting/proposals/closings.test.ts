@@ -494,6 +494,16 @@ test.each([
   },
 );
 
+test("a platform's money waits for its own statement where the till has none of its sales", () => {
+  const week = { date: "2026-04-05", open: 1900, sign: 1, party: "Clients de passage" } as const;
+  const payout = { ...movement, operation_date: "2026-04-03", amount: 439.4 };
+  const payer: Payer = { ...unknownPayer, told: "takings" };
+  const pieces = [piece("z", { ...week, apart_from: "Airbnb" })];
+  const known = (label: string) => suggestionsFor({ pieces, payer }, { ...payout, label });
+  expect(choicesOf(known("VIR AIRBNB PAYMENTS"))).toEqual([]);
+  expect(choicesOf(known("VIR SUMUP PAYMENTS"))).toEqual(["z"]);
+});
+
 test("a cheque that no closing counts yet isn't taken from one of weeks later", () => {
   const week = (date: string, cheque: number | null) => {
     const means = { card: 700, vouchers: null, cheque, payouts: [] };
