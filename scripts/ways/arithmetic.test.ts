@@ -57,7 +57,27 @@ test.each<[string, readonly Paper[], readonly Payment[], owed: number, vat: numb
     20,
   ],
   ["a deposit taken off", [deposit, takingOff("deduct")], [paid(60, ["deposit", 60])], 60, 10],
+  [
+    "a deposit that came after the invoice which knew of it",
+    [
+      {
+        ...deposit,
+        answers: { advance_to_deduct: { answer: "deducted final", about: ["final"] } },
+      },
+      takingOff("deducted"),
+    ],
+    [],
+    180,
+    0,
+  ],
   ["another deposit", [deposit, takingOff("keep")], [paid(60, ["deposit", 60])], 120, 10],
+  [
+    "money back of a payment that isn't in the books yet",
+    [deposit],
+    [{ ...paid(60, ["deposit", 60]), waits: true }, paid(-60, ["deposit", 60])],
+    120,
+    undefined,
+  ],
   ["more than was asked", [sale], [paid(150, ["sale", 120])], -30, undefined],
   ["goods and services with a credit note", [sale, goods, credit], [], 120, undefined],
 ])("%s", (_, papers, payments, owed, vat) => {

@@ -28,6 +28,8 @@ export interface Paper {
 /** Money that moved, with the pieces that it was for: below zero what went out. Without a movement it was cash, or the manager's. */
 export interface Payment {
   readonly moved: number | null;
+  /** For one of its pieces: it isn't in the books yet. */
+  readonly waits?: boolean;
   readonly parts: readonly {
     readonly role: string;
     readonly amount: number;
@@ -102,9 +104,10 @@ function vatOf(paper: Paper): readonly [now: number, later: number] {
 }
 
 /** The deposits that an invoice takes off, unless its total knows of them. */
-function takenOff({ answers }: Paper, papers: readonly Paper[]): readonly Paper[] {
-  const { answer, about } = answers.advance_to_deduct ?? {};
-  if (!answer || answer === "keep" || answer === "deducted") return [];
+function takenOff(paper: Paper, papers: readonly Paper[]): readonly Paper[] {
+  const { answer, about } = paper.answers.advance_to_deduct ?? {};
+  // What is said of a deposit that comes late is an answer of its invoice, too.
+  if (!answer || isDeposit(paper) || answer === "keep" || answer === "deducted") return [];
   const ids = [about].flat();
   return papers.filter(({ id }) => (ids.includes(answer) ? id === answer : ids.includes(id)));
 }
@@ -163,7 +166,9 @@ export function worthOf(
   papers: readonly Paper[],
   payments: readonly Payment[],
 ): ReadonlyMap<string, Worth> {
-  const { paid, beyond } = paidOf(new Map(papers.map((one) => [one.id, one])), payments);
+  const booked = payments.filter(({ waits }) => !waits);
+  const awaited = payments.filter(({ waits }) => waits).flatMap(({ parts }) => parts);
+  const { paid, beyond } = paidOf(new Map(papers.map((one) => [one.id, one])), booked);
   const worth = new Map<string, Worth>();
   for (const party of new Set(papers.map((one) => one.party))) {
     const own = papers.filter((one) => one.party === party);
@@ -183,7 +188,11 @@ export function worthOf(
       owed += way * total;
       vat += way * (now > 0 ? now - paidAhead + later * share : (later - paidAhead) * share);
     }
-    const isLeftOut = isVatUnclear(own, papers, beyond.has(party));
+    // Money went back of a payment that isn't in the books yet: its VAT comes with that one.
+    const isAhead = own.some(
+      ({ id }) => (paid.get(id) ?? 0) < 0 && awaited.some(({ paper }) => paper === id),
+    );
+    const isLeftOut = isAhead || isVatUnclear(own, papers, beyond.has(party));
     worth.set(party, { owed, vat: isLeftOut ? undefined : Math.round(vat) });
   }
   return worth;

@@ -3,11 +3,17 @@ import { type Paper, type Payment, worthOf } from "./arithmetic";
 
 // Tables alone are read here: no view and no function of the books.
 
+/** Entries that stand, without those that hand balances on to the next year. */
+const standing = `
+  SELECT header.* FROM journal_entry_header header
+  WHERE decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND (journal_code <> 'AN' OR source_doc_id IS NOT NULL)
+    AND NOT EXISTS (SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`;
+
 /** Debts of before are told by one piece for all parties. What a till counts too waits for its answers. */
 const papers = `
   SELECT document.id, nature, third_party_id AS party, extract_json AS data, coalesce(document.metadata->'answers', '{}') AS answers,
     CASE WHEN stage = 'reversed' THEN 'taken back'
-      WHEN stage <> 'rejected' AND EXISTS (SELECT FROM journal_entry_header WHERE source_doc_id = document.id) THEN 'counts'
+      WHEN stage <> 'rejected' AND EXISTS (SELECT FROM (${standing}) AS entry WHERE source_doc_id = document.id) THEN 'counts'
       ELSE 'waits' END AS state
   FROM document JOIN source_file file ON file.id = source_file_id
   WHERE nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND third_party_id IS NOT NULL AND stage NOT IN ('draft', 'cancelled')
@@ -20,20 +26,13 @@ const papers = `
   CROSS JOIN jsonb_array_elements(extract_json->'lignes') AS line JOIN third_party party ON party.name = line->>'tiers_name'
   WHERE nature = 'OPENING_BALANCES' AND stage NOT IN ('draft', 'rejected', 'cancelled')`;
 
-/** Entries that stand, without those that hand balances on to the next year. */
-const standing = `
-  SELECT header.* FROM journal_entry_header header
-  WHERE decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND (journal_code <> 'AN' OR source_doc_id IS NOT NULL)
-    AND NOT EXISTS (SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = header.id AND back.decision = 'APPROVED')`;
-
-/** What waits for one of its pieces isn't in the books yet. */
 const payments = `
-  SELECT txn.amount AS moved, (
+  SELECT txn.amount AS moved,
+    NOT EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn_id OR entry.id = recon.metadata->>'entry_id') AS waits, (
     SELECT jsonb_agg(jsonb_build_object('role', role, 'amount', amount,
       'paper', concat_ws(' ', doc_id, metadata->>'third_party_id')) ORDER BY item_no)
     FROM reconciliation_item WHERE group_id = recon.id) AS parts
-  FROM reconciliation_group recon LEFT JOIN bank_transaction txn ON txn.id = txn_id
-  WHERE EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn_id OR entry.id = recon.metadata->>'entry_id')`;
+  FROM reconciliation_group recon LEFT JOIN bank_transaction txn ON txn.id = txn_id`;
 
 const owed = `
   SELECT third_party_id AS party, sum(debit - credit) AS amount
