@@ -218,7 +218,7 @@ export const documentSchemas = {
     paid_by_card: {
       ...number,
       description:
-        "What a till closing prints as paid by card. Its payouts are known by it: vouchers and cheques reach the bank on other days.",
+        "What a till closing prints as paid by card, with the instalments that a credit firm pays on (“paiement en 3 fois”), also where these are printed apart. Its payouts are known by it: vouchers and cheques reach the bank on other days.",
       visible_when: ofTill,
     },
     paid_in_vouchers: {

@@ -44,6 +44,9 @@ test("the cash of a till stays in cash, whatever is paid by card", async () => {
   await payByCard(told, "02", 1560);
   expect(await inCash(told)).toEqual(["530 1680"]);
   expect(await openOf(told)).toEqual({ open: 0 });
+  // Cards of the next month, told here by mistake.
+  await payByCard(told, "05", 87);
+  expect(await inCash(told)).toEqual(["530 1680"]);
 
   const rest = await closing("04", {
     paid_by_card: 4000,
@@ -52,8 +55,14 @@ test("the cash of a till stays in cash, whatever is paid by card", async () => {
   });
   expect(await inCash(rest)).toEqual(["530 1680"]);
 
-  const untold = await closing("03", {});
-  expect(await inCash(untold)).toEqual(["530 6240"]);
-  await payByCard(untold, "03", 4560);
-  expect(await inCash(untold)).toEqual(["530 1680"]);
+  // Untold, or misread.
+  for (const [month, more] of [
+    ["03", {}],
+    ["06", { paid_in_cash: 6240 }],
+  ] as const) {
+    const all = await closing(month, more);
+    expect(await inCash(all)).toEqual(["530 6240"]);
+    await payByCard(all, month, 4560);
+    expect(await inCash(all)).toEqual(["530 1680"]);
+  }
 });

@@ -28,7 +28,11 @@ function saidOutside(facts: Facts, told: readonly Settled[], founding: Day | und
   const due = abs(amountDue(facts));
   const isTaking = facts.side === "sale" && said === "company_cash_530";
   if (!isTaking) return told.length > 0 ? undefined : { ...channels[said], amount: due };
-  const left = subtract(due, add(...told.map(({ amount }) => toCents(amount))));
+  const { paidInCash } = facts;
+  // Cards may be told of the wrong closing; a misread one prints all of its sum as cash.
+  const isPrinted = paidInCash !== undefined && paidInCash < due;
+  const others = isPrinted ? told.filter(({ mode }) => mode === channels[said].mode) : told;
+  const left = subtract(due, add(...others.map(({ amount }) => toCents(amount))));
   const amount = Math.max(0, Math.min(left, cashTaken(facts))) as Cents;
   return { ...channels[said], amount };
 }

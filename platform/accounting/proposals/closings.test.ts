@@ -402,6 +402,42 @@ test.each([
   },
 );
 
+test.each<[string, string, number, number, string[]]>([
+  ["REMISE CB DU 16/12", "2026-12-17", 900, 2000, ["invoice 660,00", "Z 240,00"]],
+  // Paid on another day.
+  ["REMISE CB DU 17/12", "2026-12-18", 900, 2000, ["Z 900,00"]],
+  ["REMISE CB DU 16/12", "2026-12-17", 950, 290, ["invoice 660,00", "Z 290,00"]],
+  ["REMISE CB 0412", "2026-12-17", 1185, 540, ["invoice 660,00", "Z 540,00", " -15,00"]],
+  ["REMISE CB 0412", "2026-12-17", 532, 540, ["Z 540,00", " -8,00"]],
+  ["REMISE CB 0412", "2026-12-22", 2374, 1750, ["invoice 660,00", "Z 1750,00", " -36,00"]],
+])(
+  "%s of %s pays what a customer was billed apart from the till, and paid by card: of %d beside %d",
+  (label, date, amount, open, expected) => {
+    const sale = { nature: "FACTURE_CLIENT", sign: 1 } as const;
+    const isWeek = open > 1000;
+    const pieces = [
+      piece("Z", {
+        ...sale,
+        open,
+        date: isWeek ? "2026-12-20" : "2026-12-16",
+        party: "Clients de passage",
+        means: { card: open, vouchers: null, cheque: null, payouts: [] },
+      }),
+      piece("invoice", {
+        ...sale,
+        open: 660,
+        date: "2026-12-16",
+        party: "CSE Odet",
+        says: "Buffet, payée par carte le 16/12/2026",
+      }),
+    ];
+    const payer: Payer = { ...unknownPayer, told: "takings" };
+    const payout = { ...movement, operation_date: date, amount, label };
+    const [first] = suggestionsFor({ pieces, payer }, payout);
+    expect(first?.lines.map((line) => `${line.choice} ${line.amount}`)).toEqual(expected);
+  },
+);
+
 test.each([
   "VIR SEPA MUTUELLE LIGERIA TIERS PAYANT 0312",
   "VIR PREVIA SANTE DECOMPTE 0312 OPTIQUE BELVAIRE",
@@ -457,6 +493,16 @@ test.each([
     expect(movements.map(firstOf)).toEqual(paid);
   },
 );
+
+test("a platform's money waits for its own statement where the till has none of its sales", () => {
+  const week = { date: "2026-04-05", open: 1900, sign: 1, party: "Clients de passage" } as const;
+  const payout = { ...movement, operation_date: "2026-04-03", amount: 439.4 };
+  const payer: Payer = { ...unknownPayer, told: "takings" };
+  const pieces = [piece("z", { ...week, apart_from: "Airbnb" })];
+  const known = (label: string) => suggestionsFor({ pieces, payer }, { ...payout, label });
+  expect(choicesOf(known("VIR AIRBNB PAYMENTS"))).toEqual([]);
+  expect(choicesOf(known("VIR SUMUP PAYMENTS"))).toEqual(["z"]);
+});
 
 test("a cheque that no closing counts yet isn't taken from one of weeks later", () => {
   const week = (date: string, cheque: number | null) => {

@@ -146,12 +146,13 @@ export function proposeClosings(
     .map((one) => toCents(one.open));
   const paidHere = invoicedHere(likely);
   if (isForInvoices(likely, paidHere)) return [];
-  const invoices = besideClosings(likely, paidHere);
-  const invoiced = total(invoices.map((one) => one.open));
   const share = payer.billed.find(({ name }) => namedBy(label, { thirdParty: name }))?.share ?? 0;
-  // What was kept of them isn't what is kept of the closings.
-  const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
-  const gross = subtract(add(paid, kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
+  const grossBeside = (invoices: readonly LikelyPiece[]) => {
+    const invoiced = total(invoices.map((one) => one.open));
+    // What was kept of them isn't what is kept of the closings.
+    const ofInvoices = Math.round(invoiced * (1 - share)) as Cents;
+    return subtract(add(paid, kept?.fee ?? noCents), kept ? invoiced : ofInvoices);
+  };
   const isGross =
     kept !== undefined ||
     payer.debits ||
@@ -176,6 +177,18 @@ export function proposeClosings(
         isOfDay: countsItsDay(piece, likely),
       })),
     );
+  const beside = (some: readonly LikelyPiece[]) => besideClosings(likely, some);
+  // What closings alone come to, or with one of them, tells more than days.
+  const fits = (some: readonly LikelyPiece[]) => {
+    const found = waysFor(grossBeside(beside(some)));
+    return isWhole(found) && found[0]?.isPart === false;
+  };
+  const fitting = isOfTerminal(label)
+    ? [[], ...paidHere.map((one) => [one])].find(fits)
+    : undefined;
+  const invoices = beside(fitting ?? paidHere.filter((one) => isPaidOutBy(one, likely)));
+  const invoiced = total(invoices.map((one) => one.open));
+  const gross = grossBeside(invoices);
   const usual = waysFor(gross);
   const ways =
     isWhole(usual) || refunded === 0
@@ -324,10 +337,8 @@ const isAfterUntold = ({ date }: LikelyPiece, { movement, movements, payer }: Li
 const QUICKEST = 3;
 
 /** Invoices that were paid through this service, or that its own statement tells among its sales, by the time of this payout. */
-function invoicedHere({ movement, payable, payer, company }: Likely) {
-  // None sends the cards of yesterday: so short a delay says that little of him is known.
-  const quickest = payer.delay && payer.delay > 1 ? payer.delay : QUICKEST;
-  const isCardService = !isRemittance(movement.label) && meansBy(movement.label, payer) === "card";
+function invoicedHere({ movement, movements, payable, payer, company }: Likely) {
+  const isCardService = meansBy(movement.label, payer) === "card";
   /** Few invoices name the service: "payé par carte". Of several nobody knows which one it was. */
   const isPaidHere = (says: string) =>
     // "OPTIQUE BELVAIRE" sells "Équipement optique".
@@ -337,9 +348,29 @@ function invoicedHere({ movement, payable, payer, company }: Likely) {
       !isOfService(says) &&
       !payer.others.some((label) => isOfService(label) || isNamedBy(label, says)));
   return payable.filter(
-    ({ party, says, apart, isBefore }) =>
-      !isOfTill(party) && isBefore && apart >= quickest && isPaidHere(says ?? ""),
+    (one) =>
+      !isOfTill(one.party) &&
+      one.isBefore &&
+      isPaidHere(one.says ?? "") &&
+      (isOfTerminal(movement.label) || isPaidOutBy(one, { movement, payer, movements })),
   );
+}
+
+/** By its day: that of "REMISE CB DU 16/12", unless another terminal pays it out too, or one that is long enough ago. */
+function isPaidOutBy(
+  { date, apart }: LikelyPiece,
+  { movement, movements, payer }: Pick<Likely, "movement" | "movements" | "payer">,
+): boolean {
+  const { id, label, operation_date: paidOn } = movement;
+  const day = isOfTerminal(label) && paidOn ? dayIn(label, paidOn) : undefined;
+  if (day) {
+    const isShared = movements.some(
+      (one) => one.id !== id && isOfTerminal(one.label) && saysDay(one.label, day),
+    );
+    return date === day && !isShared;
+  }
+  // None sends the cards of yesterday: so short a delay says that little of him is known.
+  return apart >= (payer.delay && payer.delay > 1 ? payer.delay : QUICKEST);
 }
 
 /** All of these come to a payout with a usual fee: nothing is left of it for a closing. */
@@ -376,7 +407,10 @@ function billedShare({ movement, pieces, open, payer }: Likely) {
   if (!isShared || payer.debits) return undefined;
   const paid = toCents(amount);
   const most = usualFee(label, payer);
-  const bills = open.filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31);
+  const bills = open
+    .filter((one) => one.sign < 0 && one.isNamed && one.apart <= 31)
+    // That of the running week may be nearer than its own.
+    .toSorted((one, other) => Number(other.isBefore) - Number(one.isBefore));
   const isKept = (fee: Cents) => isUsualFee(fee, add(paid, fee), most);
   const whole = bills.find((one) => isKept(toCents(one.open)));
   if (whole) return { bill: whole, fee: toCents(whole.open) };

@@ -98,7 +98,10 @@ export function seenByPayer(known: Known, movement: Movement) {
   // Who has an invoice of what a till counted bought on account: cards and cheques paid the rest.
   const owed = owedByPayer(known.counted, movement, known.company);
   const seen = owed.length > 0 ? { ...payer, means: "insurer" as const } : payer;
-  const pieces = withoutCheques(known.pieces);
+  // While a platform's own statement is missing, its money waits for it.
+  const isApart = ({ apart_from }: PayablePiece) =>
+    movement.amount > 0 && isNamedBy(movement.label, apart_from);
+  const pieces = withoutCheques(known.pieces.filter((one) => !isApart(one)));
   const own = pieces.map((piece) => asSeenBy(movement, piece, seen, issuers));
   return {
     payer,

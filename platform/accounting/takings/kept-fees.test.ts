@@ -120,6 +120,16 @@ test("a marketplace's bill is known in what is left of a sale to its own name", 
   expect([await shop.leftOf(bill), await shop.leftOf(sale)]).toEqual([0, 0]);
 });
 
+test("a payout that pays two parts of one closing has its fee added once", async () => {
+  const shop = await openShop();
+  const sale = await shop.sale("PM-3", "10-12", 241.2, "Place du Marché SAS");
+  const parts = [shop.paid(sale, 100), shop.paid(sale, 92.96)];
+  await shop.moved("10-15", "VIR PLACE DU MARCHE", 192.96, parts);
+  const bill = await shop.bill("10-31", "Place du Marché SAS", taxed(40.2));
+  await shop.sayYes(bill);
+  expect([await shop.leftOf(bill), await shop.leftOf(sale)]).toEqual([0, 0]);
+});
+
 test("a card service's next bill is settled as the last one was, until somebody takes that back", async () => {
   const shop = await openShop();
   await shop.takings("10-09", "SUMUP PAYOUT", 3000, 50);

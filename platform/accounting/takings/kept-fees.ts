@@ -300,7 +300,9 @@ export async function payByKept(
     const isTold =
       ofFormer ||
       (await tx.run(
-        "UPDATE reconciliation_item SET amount = amount + $3 WHERE group_id = $1 AND $2 IN (id, doc_id)",
+        // A payout may pay two parts of one closing.
+        `UPDATE reconciliation_item SET amount = amount + $3 WHERE id = (
+           SELECT id FROM reconciliation_item WHERE group_id = $1 AND $2 IN (id, doc_id) ORDER BY item_no LIMIT 1)`,
         [group_id, id, paid],
       ));
     if (isTold === 0) await addPayment(tx, group_id, id, paid);

@@ -65,8 +65,8 @@ LANGUAGE sql STABLE SET plan_cache_mode = force_generic_plan AS $$
     (SELECT coalesce(jsonb_agg(jsonb_build_object('name', name, 'share', amount / (amount + paid))), '[]')
      FROM bill CROSS JOIN LATERAL (
        SELECT sum(own.amount) AS paid FROM own
-       -- Some bill each payout, others those of a month.
-       WHERE value_date BETWEEN greatest(doc_date - 27, last_billed + 1) AND doc_date + 4) AS payouts
+       -- Some bill each payout, others those of a week or a month, and pay out some days later.
+       WHERE value_date BETWEEN greatest(doc_date - 27, least(last_billed + 5, doc_date)) AND doc_date + 4) AS payouts
      WHERE doc_date BETWEEN day - 100 AND day + 31 AND paid > 0),
     EXISTS (SELECT FROM bill JOIN public.bank_transaction txn ON txn.amount = -bill.amount
         AND value_date BETWEEN doc_date - 5 AND doc_date + 31
