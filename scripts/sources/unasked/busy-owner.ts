@@ -80,14 +80,16 @@ class BusyOwner extends Owner {
 
   /** Sales that count twice since the papers of this month are there, or that none of them counts. */
   private async wrongIn(month: Day): Promise<string | undefined> {
-    const counting = await this.books.rows<{ id: string; is_deposit: boolean }>(
-      `SELECT id, metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'deposit' AS is_deposit
+    const counting = await this.books.rows<{ id: string; is_booked: boolean; is_deposit: boolean }>(
+      `SELECT id, stage = 'done' AS is_booked, metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'deposit' AS is_deposit
        FROM document WHERE counts(document)`,
     );
     const tellers = new Map<Sale, TellingPaper[]>();
+    const booked = new Set<TellingPaper>();
     for (const { tells } of this.papers.values()) for (const sale of tells) tellers.set(sale, []);
-    for (const { id, is_deposit } of counting) {
+    for (const { id, is_booked, is_deposit } of counting) {
       const paper = this.papers.get(id);
+      if (paper && is_booked) booked.add(paper);
       for (const sale of paper?.tells ?? []) {
         // Of an invoice its deposit alone may be left, and a till that tells whole stays takes that one off.
         const isLeft = is_deposit && !sale.isFor;
@@ -98,14 +100,16 @@ class BusyOwner extends Owner {
     // A week's closing may be still to come.
     const brought = new Set(this.papers.values());
     const toCome = this.story.papers.filter((paper) => !brought.has(paper));
-    for (const [sale, papers] of tellers) {
+    for (const [sale, all] of tellers) {
+      // What waits for an answer holds up its own month, and is in no return.
+      const papers = all.filter((paper) => booked.has(paper));
       const days = papers.map(({ day }) => day).toSorted();
       const last = days.at(-1) ?? sale.day;
       if (sale.isVoid || last < month || last > endOfMonth(month)) continue;
       const places = new Set(papers.map(({ source }) => source));
       const names = papers.map(({ data }) => data.numero_facture).join(", ");
       if (places.size > 1) return `${sale.amount.toFixed(2)} twice: ${names}`;
-      if (places.size === 0 && !toCome.some(({ tells }) => tells.includes(sale)))
+      if (all.length === 0 && !toCome.some(({ tells }) => tells.includes(sale)))
         return `${sale.amount.toFixed(2)} of ${sale.day} nowhere`;
     }
     return undefined;
