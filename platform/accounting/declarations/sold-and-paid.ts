@@ -52,7 +52,7 @@ export interface SoldAndPaid {
   readonly until: Day;
   readonly added_up: readonly SoldInAll[];
   readonly billed: readonly SoldToOne[];
-  /** Money that nobody has explained yet. */
+  /** Money that nobody has explained yet, or what is left of it. */
   readonly unexplained: number;
   /** Told as other income, without a piece: it may have been for these sales. */
   readonly other_income: number;
@@ -101,13 +101,14 @@ export const soldAndPaid = (tx: Reader, periodId: string) =>
        LEFT JOIN document paper ON NOT counts(invoice) AND paper.id = invoice.metadata #>> '{answers,invoices_counted,about,0}'
        WHERE counts(invoice) OR ${isAside("invoice", "invoices_counted")}
      ), moved AS MATERIALIZED (
-       SELECT txn.amount, recon.id AS told FROM span JOIN bank_transaction txn ON value_date BETWEEN span.since AND span.until
+       SELECT txn.amount - coalesce((SELECT sum(amount) FROM reconciliation_item WHERE group_id = recon.id), 0) AS rest,
+         recon.id AS told FROM span JOIN bank_transaction txn ON value_date BETWEEN span.since AND span.until
          AND txn.amount > 0 LEFT JOIN reconciliation_group recon ON txn_id = txn.id
      )
      SELECT since, until,
        (SELECT coalesce(jsonb_agg(one ORDER BY until, id), '[]') FROM added_up AS one) AS added_up,
        (SELECT coalesce(jsonb_agg(one ORDER BY day, id), '[]') FROM billed AS one) AS billed,
-       (SELECT coalesce(sum(amount), 0) FROM moved WHERE told IS NULL) AS unexplained,
+       (SELECT coalesce(sum(greatest(rest, 0)), 0) FROM moved) AS unexplained,
        (SELECT coalesce(sum(item.amount), 0) FROM moved JOIN reconciliation_item item ON group_id = told AND role = 'DIRECT'
         JOIN ref_fiscal_category ON category_type = 'accounting_category' AND code = item.metadata->>'direct_category'
         WHERE counter_account_code LIKE '7%') AS other_income

@@ -142,6 +142,17 @@ test.each<
     [["03-30", "REMISE CB DU 28/03", 3000]],
   ],
   [
+    // The till has room for a part of the cheque alone.
+    "lacks invoices",
+    "paid",
+    "none",
+    [
+      takings("Z 03-28", "03-28", 100),
+      invoice("03-20", { montants: taxed(1000), description: "Buffet, payé par chèque le 20/03" }),
+    ],
+    [["03-24", "REMISE CHEQUE N 8867042", 1200]],
+  ],
+  [
     "counts invoices",
     "none",
     "paid",
