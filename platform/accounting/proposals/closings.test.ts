@@ -498,7 +498,7 @@ test("a platform's money waits for its own statement where the till has none of 
   const week = { date: "2026-04-05", open: 1900, sign: 1, party: "Clients de passage" } as const;
   const payout = { ...movement, operation_date: "2026-04-03", amount: 439.4 };
   const payer: Payer = { ...unknownPayer, told: "takings" };
-  const pieces = [piece("z", { ...week, apart_from: "Airbnb" })];
+  const pieces = [piece("z", { ...week, platforms: { counted: null, apart: "Airbnb" } })];
   const known = (label: string) => suggestionsFor({ pieces, payer }, { ...payout, label });
   expect(choicesOf(known("VIR AIRBNB PAYMENTS"))).toEqual([]);
   expect(choicesOf(known("VIR SUMUP PAYMENTS"))).toEqual(["z"]);

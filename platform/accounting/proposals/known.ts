@@ -31,8 +31,11 @@ export interface PayablePiece {
   readonly means?: ToldMeans | null;
   /** Of a till's closing or a service's statement: which one it is of. */
   readonly source?: string | null;
-  /** Platforms whose sales its till doesn't have, as its owner said. */
-  readonly apart_from?: string | null;
+  /** Platforms whose sales its till has, and those whose it doesn't, as its owner said. */
+  readonly platforms?: {
+    readonly counted: string | null;
+    readonly apart: string | null;
+  } | null;
   /** It adds up what was paid, whenever that was sold. */
   readonly is_of_payments?: boolean | null;
   /** Of a till that prints orders of platforms too: what they came to, and whose they are by the platforms' statements. */

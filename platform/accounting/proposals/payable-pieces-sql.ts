@@ -29,7 +29,7 @@ const settledPiece: Columns = {
   says: "NULL",
   means: "NULL",
   source: "NULL",
-  apart_from: "NULL",
+  platforms: "NULL::jsonb",
   is_of_payments: "NULL::boolean",
   orders: "NULL",
   restated: "NULL",
@@ -59,9 +59,12 @@ const openPiece: Columns = {
            WHERE id = document.source_file_id AND document.nature = 'FACTURE_CLIENT'))) END END`,
   means: "CASE WHEN is_of_till(party.name) THEN closing_means(document) END",
   source: "document.sales_source_id",
-  apart_from: `CASE WHEN document.sales_source_id IS NOT NULL THEN (
-    SELECT string_agg(concat_ws(' ', name, array_to_string(known_as, ' ')), ' ') FROM sales_source own
-    WHERE kind = 'platform' AND source_says(own, document.sales_source_id, document.sold_until) = 'other') END`,
+  platforms: `CASE WHEN document.sales_source_id IS NOT NULL THEN (
+    SELECT jsonb_build_object('counted', string_agg(says, ' ') FILTER (WHERE told = 'same'),
+      'apart', string_agg(says, ' ') FILTER (WHERE told = 'other'))
+    FROM sales_source own CROSS JOIN LATERAL (SELECT concat_ws(' ', name, array_to_string(known_as, ' ')) AS says,
+      source_says(own, document.sales_source_id, document.sold_until) AS told) AS answer
+    WHERE kind = 'platform') END`,
   is_of_payments:
     "(SELECT kind = 'receipts' FROM sales_source source WHERE source.id = document.sales_source_id)",
   orders: "(SELECT orders FROM told_order WHERE closing = document.id LIMIT 1)",
@@ -105,7 +108,7 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
   says: "NULL",
   means: "NULL",
   source: "NULL",
-  apart_from: "NULL",
+  platforms: "NULL::jsonb",
   is_of_payments: "NULL::boolean",
   orders: "NULL",
   restated: "NULL",

@@ -50,8 +50,8 @@ function asSeenBy(
     payouts.filter((one) => isNamedBy(one.label, orders?.says) === isOwn),
   );
   const came = total((ofPlatform ?? []).map((one) => one.amount));
-  const left = subtract(toCents(orders?.sold ?? 0), came);
-  const ordered = Math.max(0, left) as Cents;
+  const leftOfOrders = subtract(toCents(orders?.sold ?? 0), came);
+  const ordered = Math.max(0, leftOfOrders) as Cents;
   // What was paid ahead doesn't have to come back, and is none of what the others owe.
   const seenPiece = mayBeAhead ? { ...piece, is_overpaid: false, sign: 1 } : piece;
   if (isOrders) {
@@ -60,12 +60,17 @@ function asSeenBy(
   }
   if (!means) return piece;
   const owed = toCents(piece.is_overpaid ? -piece.open : piece.open);
-  const open = Math.max(0, subtract(owed, mayBeAhead ? left : ordered)) as Cents;
+  const open = Math.max(0, subtract(owed, mayBeAhead ? leftOfOrders : ordered)) as Cents;
   const toldMeans = { ...means, payouts: others ?? [] };
   const seen = forPayer(label, { open, means: toldMeans }, payer.means);
   // No platform pays by cheque: this is who buys on account.
   const isOrdered = seen.open === 0 && meansBy(label, payer) === "cheque";
-  return { ...seenPiece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
+  const left = { ...seenPiece, ...seen, open: toEuros(isOrdered ? ordered : seen.open) };
+  // A till that doesn't print its cards can't tell what was booked online, and paid before the customer came.
+  const says = piece.platforms?.counted;
+  return !orders && means.card === null && isNamedBy(label, says)
+    ? { ...left, says, isAhead: true }
+    : left;
 }
 
 /** A till that prints cheques took none on days without: what else it leaves open was paid online. */
@@ -99,8 +104,8 @@ export function seenByPayer(known: Known, movement: Movement) {
   const owed = owedByPayer(known.counted, movement, known.company);
   const seen = owed.length > 0 ? { ...payer, means: "insurer" as const } : payer;
   // While a platform's own statement is missing, its money waits for it.
-  const isApart = ({ apart_from }: PayablePiece) =>
-    movement.amount > 0 && isNamedBy(movement.label, apart_from);
+  const isApart = ({ platforms }: PayablePiece) =>
+    movement.amount > 0 && isNamedBy(movement.label, platforms?.apart);
   const pieces = withoutCheques(known.pieces.filter((one) => !isApart(one)));
   const own = pieces.map((piece) => asSeenBy(movement, piece, seen, issuers));
   return {

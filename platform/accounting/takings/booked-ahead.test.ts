@@ -45,6 +45,17 @@ test("customers who book online have paid before the till has their sales: each 
   expect(await payAsProposed(desk)).toEqual([180, 200, 240]);
 });
 
+test("so does each one beside a till that doesn't print how its customers paid", async () => {
+  const desk = await openDesk();
+  await takings("Z 03-08", "03-08", 250, { settlement_channel: "bank" }).tell(desk);
+  const description = "Planity, relevé du mois";
+  const document_id = await takings("Relevé 03", "03-31", 500, { description }).tell(desk);
+  const told = { document_id, code: "sales_told_twice", resolution: { action: "same" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", told);
+  await statement(["03-09", "VIR PLANITY", 180], ["03-16", "VIR PLANITY", 240]).tell(desk);
+  expect(await payAsProposed(desk)).toEqual([180, 240]);
+});
+
 test.each([
   ["REMISE CB", "REMISE CB", [900, 60]],
   ["REMISE CB", "REMISE CB DU 27/03", [900, 60]],
