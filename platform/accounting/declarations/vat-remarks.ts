@@ -249,7 +249,7 @@ function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
   const sum = inAll(beyond.map(({ amount }) => amount));
   return (
     beyond.length > 0 &&
-    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, un remboursement que la banque reprend ensuite, ou les versements d’un autre jour. Dans ce dernier cas, vérifiez leur rapprochement.`
+    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, un remboursement que la banque reprend ensuite, les ventes d’une plateforme que la caisse n’a pas, ou les versements d’un autre jour. Pour une plateforme, ajoutez son relevé puis corrigez le rapprochement\u00a0; pour un autre jour, vérifiez-le.`
   );
 }
 
