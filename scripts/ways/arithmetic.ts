@@ -188,11 +188,9 @@ export function worthOf(
       owed += way * total;
       vat += way * (now > 0 ? now - paidAhead + later * share : (later - paidAhead) * share);
     }
-    // Money went back of a payment that isn't in the books yet: its VAT comes with that one.
-    const isAhead = own.some(
-      ({ id }) => (paid.get(id) ?? 0) < 0 && awaited.some(({ paper }) => paper === id),
-    );
-    const isLeftOut = isAhead || isVatUnclear(own, papers, beyond.has(party));
+    // A payment that isn't in the books yet brings VAT along, also that of goods which were paid ahead.
+    const isToCome = own.some(({ id }) => awaited.some(({ paper }) => paper === id));
+    const isLeftOut = isToCome || isVatUnclear(own, papers, beyond.has(party));
     worth.set(party, { owed, vat: isLeftOut ? undefined : Math.round(vat) });
   }
   return worth;

@@ -29,7 +29,7 @@ interface Walk {
   count(steps: number): void;
 }
 
-const longest = 36;
+const longest = 72;
 
 const entries = `
   SELECT concat_ws(' ', entry_date, journal_code, left(decision, 1), header.label, '|', (
@@ -116,8 +116,10 @@ export async function openCompany(trade: string, isExaminedAgain: boolean) {
     take,
     entries: () => desk.books.rows<{ entry: string }>(entries),
     async walk({ seed, until, report, count }: Walk) {
+      // With one seed, each trade goes ways of its own.
+      const own = 1_000_003 * Object.keys(trades).indexOf(trade);
       for (let number = seed; Date.now() < until; number += 1) {
-        const way = wayFrom(chanceFrom(number * 7919));
+        const way = wayFrom(chanceFrom(number * 7919 + own));
         let steps = 0;
         const broken = await take(way, () => {
           steps += 1;
