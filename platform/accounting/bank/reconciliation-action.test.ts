@@ -155,10 +155,10 @@ test("a movement pays no more than it brought, credit notes taken off", async ()
 });
 
 test("a fee was kept from money that came in, whichever sign it is told with", async () => {
-  const sale = (numero_facture: string) =>
+  const sale = (month: string) =>
     desk.bring("FACTURE_CLIENT", {
-      numero_facture,
-      date_facture: `${desk.year}-07-02`,
+      numero_facture: `Z-${month}`,
+      date_facture: `${desk.year}-${month}-02`,
       accounting_category: "vente_marchandises",
       montants: taxed(100 / 1.2),
       sender: { nom: "Atelier Lumen" },
@@ -170,7 +170,7 @@ test("a fee was kept from money that came in, whichever sign it is told with", a
   ] as const) {
     const { statement, txn_id } = await desk.movement(month, 98);
     const items = [
-      { role: "PAYMENT", document_id: await sale(`Z-${month}`), amount_eur: 100 },
+      { role: "PAYMENT", document_id: await sale(month), amount_eur: 100 },
       { role: "FEE", amount_eur: fee },
     ];
     await desk.done("reconciliation_action", "CREATE_GROUP", { txn_id, items, justification });
