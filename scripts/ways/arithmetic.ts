@@ -190,7 +190,9 @@ export function worthOf(
     }
     // A payment that isn't in the books yet brings VAT along, also that of goods which were paid ahead.
     const isToCome = own.some(({ id }) => awaited.some(({ paper }) => paper === id));
-    const isLeftOut = isToCome || isVatUnclear(own, papers, beyond.has(party));
+    // What was paid for a service that was taken back is an advance, whose VAT stays due.
+    const isHeld = own.some(({ id, state }) => state === "taken back" && paid.get(id));
+    const isLeftOut = isToCome || isHeld || isVatUnclear(own, papers, beyond.has(party));
     worth.set(party, { owed, vat: isLeftOut ? undefined : Math.round(vat) });
   }
   return worth;

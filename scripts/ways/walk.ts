@@ -102,11 +102,14 @@ export async function openCompany(trade: string, isExaminedAgain: boolean) {
     return found;
   }
 
-  /** Each way does without a third of the steps, so that the others meet more often. */
+  /**
+   * Each way does without a third of the steps, so that the others meet more often. Short ones leave clear what each party
+   * owes, in long ones more comes together.
+   */
   function wayFrom(chance: Chance): Way {
     const known = Object.entries(steps).filter(() => !chance.happens(33));
     const choices = known.flatMap(([name, [often]]) => Array(often).fill(name));
-    return Array.from({ length: longest }, () => [
+    return Array.from({ length: chance.between(6, longest) }, () => [
       chance.oneOf(choices as [string, ...string[]]),
       chance.between(1, 1_000_000),
     ]);
