@@ -50,7 +50,7 @@ export async function loadPeriods(
        period.closed_at, period.metadata->>'label' AS label,
        period.managed_externally OR coalesce(exercise.managed_externally, false)
          AS managed_externally,
-       is_open_here AND is_unclaimed(period) AS is_unclaimed,
+       is_open_here AND is_unclaimed(period, (SELECT work_begins())) AS is_unclaimed,
        is_open_here AND was_due_before_company(period) AS was_due_before_company,
        exercise.id AS exercise_id, exercise.metadata->>'label' AS exercise_label,
        current_date AS today,
