@@ -86,6 +86,16 @@ test("a bill's VAT is deducted as well, and waits again when the credit note is 
   expect(await vat()).toEqual([{ line: "44566 175" }, { line: "4458 25" }]);
 });
 
+test("VAT that fell due with a credit note can't be taken back alone", async () => {
+  await desk.approve(await bill("FACTURE_CLIENT", "03", work(1000)));
+  await desk.approve(await bill("AVOIR_CLIENT", "05", work(1000)));
+  const [due] = await desk.books.rows<{ document_id: string }>(
+    "SELECT id AS document_id FROM document WHERE metadata ? 'brings_due'",
+  );
+  const answer = await desk.call("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { ...due });
+  expect(JSON.stringify(answer)).toContain("suit ce qui a soldé la pièce");
+});
+
 /** An invoice of 2,520 that was paid in cash, and takes off a deposit of 960 that wasn't paid yet. */
 async function payWithDeposit() {
   const deposit = await bill("ACOMPTE_CLIENT", "03", work(800));

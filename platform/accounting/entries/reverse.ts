@@ -308,8 +308,15 @@ async function refuseIrreversible(
     [entries.map(({ id }) => id)],
   );
   if (reversed) throw new Refusal("Cette écriture a déjà une contrepassation.");
-  await refuseSettling(
-    tx,
-    entries.flatMap(({ source_doc_id }) => source_doc_id ?? []),
+  const pieces = entries.flatMap(({ source_doc_id }) => source_doc_id ?? []);
+  await refuseSettling(tx, pieces);
+  const follows = await tx.first(
+    `SELECT 1 FROM document WHERE id = ${anyOf("$1")} AND metadata ? 'brings_due'`,
+    [pieces],
   );
+  if (follows) {
+    throw new Refusal(
+      "La TVA de cette écriture suit ce qui a soldé la pièce : contrepassez plutôt l’avoir, le règlement ou la pièce, elle sera corrigée d’elle-même.",
+    );
+  }
 }
