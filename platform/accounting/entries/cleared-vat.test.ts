@@ -86,6 +86,21 @@ test("a bill's VAT is deducted as well, and waits again when the credit note is 
   expect(await vat()).toEqual([{ line: "44566 175" }, { line: "4458 25" }]);
 });
 
+test("what was paid in cash and given back by bank is open again, and its VAT waits", async () => {
+  const invoice = await bill("FACTURE_CLIENT", "03", work(1000));
+  const cash = { doc_id: invoice, amount_settled: 1200 };
+  await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", cash);
+  await desk.approveAll();
+  const { statement, txn_id } = await desk.movement("04", -1200);
+  const items = [{ role: "REFUND", amount_eur: 1200, document_id: invoice }];
+  const told = { txn_id, items, justification: "Rendu" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", told);
+  await desk.approve(statement);
+  const left = "SELECT left_to_pay::int AS left FROM v_open_doc_balance WHERE id = $1";
+  expect(await desk.books.rows(left, [invoice])).toEqual([{ left: 1200 }]);
+  expect(await vat()).toEqual([{ line: "4458 -200" }]);
+});
+
 test("VAT that fell due with a credit note can't be taken back alone", async () => {
   await desk.approve(await bill("FACTURE_CLIENT", "03", work(1000)));
   await desk.approve(await bill("AVOIR_CLIENT", "05", work(1000)));

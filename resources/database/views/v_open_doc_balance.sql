@@ -23,7 +23,10 @@ CROSS JOIN LATERAL (
         JOIN journal_entry_line l ON l.header_id = h.id AND l.account_code ~ '^4[01]($|[^89])'
         JOIN lettering_item i ON i.entry_line_id = l.id
         JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
-        WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL)
+        WHERE h.source_doc_id = d.id AND h.source_txn_id IS NULL
+          -- Cash that went back is lettered with its payment, and the piece is open again.
+          AND NOT EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group paid ON paid.id = group_id
+            WHERE doc_id = d.id AND paid.metadata->>'entry_id' = h.id))
         AND has_cleared_payments(d.id, d.third_party_id) IS NOT FALSE THEN 0
       WHEN due.amount < 0 AND has_cleared_payments(d.id, d.third_party_id) THEN 0
       ELSE due.amount END AS left_to_pay,
