@@ -135,7 +135,7 @@ const listed = new Intl.ListFormat("fr");
 /** Both would stay open for good: the bill, and what was kept for it. */
 export function feesQuestion(found: KeptFees | undefined): Raised[] {
   if (!found) return [];
-  const { kept, month, isShare, keeper } = found;
+  const { kept, billed, month, isShare, keeper } = found;
   const sumOf = (all: readonly Kept[]) => formatAmount(total(all.map(({ amount }) => amount)));
   const rests = kept.filter(({ closing }) => closing);
   const fees = kept.filter(({ closing }) => !closing);
@@ -146,7 +146,7 @@ export function feesQuestion(found: KeptFees | undefined): Raised[] {
       ? `${sumOf(rests)} de loyers restent dus sur ${listed.format(names)}. Ont-ils servi à payer cette facture\u00a0?`
       : `${sumOf(rests)} manquent au paiement de ${listed.format(names)}. Votre client les a-t-il gardés pour cette facture\u00a0?`
     : isShare
-      ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${sumOf(kept)} a-t-elle été retenue sur eux\u00a0?`
+      ? `Les versements de ce mois sont inférieurs aux ventes. Cette facture de ${formatAmount(billed)} a-t-elle été retenue sur eux\u00a0?`
       : rests.length > 0
         ? `${sumOf(rests)} restent dus sur ${listed.format(names)}${told}. S’agit-il des frais de cette facture\u00a0?`
         : `${sumOf(fees)} de frais, retenus sur ${payoutsOf(fees)}, comptent déjà. S’agit-il de ceux de cette facture\u00a0?`;

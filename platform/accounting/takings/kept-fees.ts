@@ -152,10 +152,11 @@ export async function findKeptFees(tx: Reader, piece: Piece): Promise<KeptFees |
   const isOver =
     payouts.some(({ day }) => day > last) &&
     own.payouts.every(({ day, group_id }) => group_id || day <= month || day > last);
+  const ofMonth = own.payouts.filter((one) => one.day > month);
+  const isBegun = settled > 0 && ofMonth.some((one) => one.has_paid_bill);
   // Payouts that are still to come will pay their part.
-  if (isKnown && !isOver) return undefined;
-  const free = own.payouts.filter((one) => one.day > month && !one.has_paid_bill);
-  const kept = await sharesOf(tx, free, { date, open, last });
+  if ((isKnown || isBegun) && !isOver) return undefined;
+  const kept = await sharesOf(tx, ofMonth, { date, open, last });
   return kept.length > 0 ? { kept, billed: open, month, isShare: true, isKnown } : undefined;
 }
 
@@ -238,7 +239,7 @@ async function sharesOf(
   own: readonly Payout[],
   { date, open, last }: { readonly date: Day; readonly open: Cents; readonly last: Day },
 ): Promise<readonly Kept[]> {
-  const free = own.filter(({ closings }) => closings.length > 0);
+  const free = own.filter((one) => one.closings.length > 0 && !one.has_paid_bill);
   const [first] = free;
   if (!first) return [];
   const isOfVouchers = meansOf(first.label) === "vouchers";
@@ -251,30 +252,48 @@ async function sharesOf(
     ...[last, addDays(last, 7)].map((until) => free.filter(({ day }) => day <= until)),
   ].find((some) => isUsualFee(open, add(paidBy(some), open), highestShare));
   if (!payouts) return [];
-  const paid = paidBy(payouts);
+
+  const told = feesOf(payouts, open);
+  const rest = subtract(open, total(told.map(({ amount }) => amount)));
+  // Of a week that was closed at once, the last payout tells what was kept of them all.
+  const telling = own.filter((one) => one.has_paid_bill || one.fees.length > 0);
+  const done = new Set(telling.flatMap(({ closings }) => closings.map(({ id }) => id)));
+  const others = payouts.filter(({ closings }) => closings.some(({ id }) => !done.has(id)));
+  const paid = paidBy(others);
+  // What is too much for them is for those that are still to come.
+  if (!isUsualFee(rest, add(paid, rest), highestShare)) return told;
 
   // Payouts fill up the oldest closings: what was kept of one may seem to be still to come of another.
-  const others = isOfVouchers
+  const awaited = isOfVouchers
     ? await awaitedClosings(tx, date)
-    : payouts.flatMap(({ closings }) => closings);
+    : others.flatMap(({ closings }) => closings);
   const left = new Map<string, Cents>();
   const leftOf = ({ id, left: euros, means }: Closing) =>
     left.get(id) ??
     (isOfVouchers ? forPayer(first.label, { open: toCents(euros), means }).open : toCents(euros));
-  let [before, told] = [0, 0];
-  const shares = payouts.flatMap((payout): Kept | readonly [] => {
+  let [before, shared] = [0, 0];
+  const shares = others.flatMap((payout): Kept | readonly [] => {
     before += toCents(payout.amount);
-    const part = (Math.round((open * before) / paid) - told) as Cents;
-    told += part;
-    const amount = toEuros(part);
-    const [fee] = payout.fees;
-    if (fee) return fee.amount >= amount ? { ...payout, id: fee.id, closing: null, amount } : [];
-    const closing = [...payout.closings, ...others].find((one) => leftOf(one) >= part);
+    const part = (Math.round((rest * before) / paid) - shared) as Cents;
+    shared += part;
+    const closing = [...payout.closings, ...awaited].find((one) => leftOf(one) >= part);
     if (!closing) return [];
     left.set(closing.id, subtract(leftOf(closing), part));
-    return { ...payout, id: closing.id, closing: closing.name, amount };
+    return { ...payout, id: closing.id, closing: closing.name, amount: toEuros(part) };
   });
-  return shares.length === payouts.length ? shares : [];
+  return shares.length === others.length ? [...told, ...shares] : told;
+}
+
+/** What somebody told as fees, as far as the bill tells it once more. */
+function feesOf(payouts: readonly Payout[], billed: Cents): readonly Kept[] {
+  let left = billed;
+  return payouts.flatMap(({ fees, ...payout }) =>
+    fees.flatMap((fee): Kept | readonly [] => {
+      const amount = Math.min(left, toCents(fee.amount)) as Cents;
+      left = subtract(left, amount);
+      return amount > 0 ? { ...payout, id: fee.id, closing: null, amount: toEuros(amount) } : [];
+    }),
+  );
 }
 
 /** Each payout then was for as much more: what it costs, and the VAT that its buyer owes, follow from the bill alone. */

@@ -3,6 +3,11 @@ import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
 import { statement } from "../testing/tellings";
 
+interface Open {
+  readonly txn_id: string;
+  readonly likely: readonly { readonly items?: readonly object[] }[];
+}
+
 /** Weekly closings that don't tell how they were paid: by card, and in vouchers that come later. */
 const weeks = [
   ["10-02", "10-05", 4100, 120, 0],
@@ -13,7 +18,7 @@ const weeks = [
 ] as const;
 
 test.each([
-  ["SumUp", 1, { bill: 0, closings: 120 + 435 + 215, fees: -84 }],
+  ["SumUp", 1, { bill: 0, closings: 120 + 84 + 435 + 215, fees: null }],
   // A subscription of a bank is no share of them.
   ["Banque du Port", 0, { bill: 252.56, closings: 181.09 + 499.82 + 279.07, fees: -146.58 }],
 ])(
@@ -225,3 +230,61 @@ test("a month's bill that payouts pay part by part isn't asked about in between:
   const asked = await desk.questionsOf(bill);
   expect(asked.map(({ code }) => code)).not.toContain("fees_withheld");
 });
+
+/** Cards of four weeks: each payout comes two days later, less 1.75 %. */
+const sales = [1, 4, 7, 8, 11, 14, 15, 18, 21, 22, 25, 28].map((day) => {
+  const sold = 400 + ((day * 137) % 500);
+  return { day, sold, fee: Math.round(sold * 1.75) / 100 };
+});
+const sumOf = (amounts: readonly number[]) =>
+  Math.round(100 * amounts.reduce((sum, amount) => sum + amount, 0)) / 100;
+
+test.each([
+  ["is there before all", 0],
+  ["comes between the first two closings", 8],
+  ["comes between the last two", 22],
+])(
+  "a month's bill of daily payouts that %s counts once beside weekly closings",
+  async (_, came) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    const on = (day: number) => `10-${String(day).padStart(2, "0")}`;
+    for (const last of [7, 14, 21, 28]) {
+      const week = sales.filter(({ day }) => day <= last && day > last - 7);
+      await desk.bring("FACTURE_CLIENT", {
+        numero_facture: `Z ${last}`,
+        date_facture: `${desk.year}-${on(last)}`,
+        settlement_channel: "bank",
+        accounting_category: "prestation_services",
+        montants: taxed(sumOf(week.map(({ sold }) => sold)) / 1.2),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Clients de passage" },
+      });
+    }
+    const fees = sumOf(sales.map(({ fee }) => fee));
+    async function bringBill() {
+      const bill = await desk.invoice({
+        date_facture: `${desk.year}-10-31`,
+        accounting_category: "services_bancaires",
+        sender: { nom: "SumUp" },
+        montants: { ttc: fees, has_taxes: false, detail_ht: [] },
+      });
+      const asked = await desk.questionsOf(bill);
+      if (!asked.some(({ code }) => code === "fees_withheld")) return;
+      const answer = { document_id: bill, code: "fees_withheld", resolution: { action: "paid" } };
+      await desk.done("document_action", "RESOLVE_BLOCKING", answer);
+    }
+    if (came === 0) await bringBill();
+    for (const { day, sold, fee } of sales) {
+      await statement([on(day + 2), "SUMUP PAYOUT", sumOf([sold, -fee])]).tell(desk);
+      const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+      for (const { txn_id, likely } of movements as readonly Open[]) {
+        const group = { txn_id, items: likely[0]?.items, justification: "Relevé" };
+        await desk.done("reconciliation_action", "CREATE_GROUP", group);
+      }
+      if (day === came) await bringBill();
+    }
+    await desk.approveAll();
+    expect(await desk.balances("^(411|627)")).toEqual({ 627: fees });
+  },
+);
