@@ -336,6 +336,11 @@ test("numbers follow the days without gap or double, whatever becomes of the inv
     Object(Object(answer).presentation)._correlation_id as string;
   const undo = (answer: object) =>
     keeper.call("undo_action", "UNDO", { correlation_id: correlationOf(answer) });
+  // Its own PDF comes back among the papers, and may go again.
+  await keeper.bring("FACTURE_CLIENT", {
+    numero_facture: fifth.invoice_number,
+    date_facture: `${year}-05-03`,
+  });
   expect(await entity("DELETE", { id: fifth.id })).toMatchObject(refused("n’est pas la dernière"));
   expect(await undo(fifth)).toMatchObject(refused("n’est pas la dernière"));
   // Known before one tries: a correction taken back first would be lost for nothing.

@@ -29,8 +29,7 @@ export const numbersGiven = (prefix: string, year: string) => `
  */
 export const neededInSeries = (pieces: string) => `
   SELECT id FROM (
-    SELECT given.id, number < max(number) OVER (PARTITION BY prefix, year)
-      AND count(*) OVER (PARTITION BY prefix, year, number) = 1 AS is_needed
+    SELECT given.id, number < max(number) OVER (PARTITION BY prefix, year) AS is_needed
     FROM (SELECT DISTINCT metadata->'sequence'->>'prefix' AS prefix,
             metadata->'sequence'->>'year' AS year
           FROM document WHERE id IN (${pieces}) AND metadata ? 'sequence') series,
