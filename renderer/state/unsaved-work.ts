@@ -3,8 +3,9 @@ import { createStore } from "solid-js/store";
 import { usePlatform } from "../foundation/platform/context";
 import { persisted, readPersisted } from "../foundation/storage/persisted";
 import { Persist, type PersistTarget } from "../foundation/storage/targets";
+import { claim } from "../foundation/window-claim";
 import { useSDK } from "../sync/bundles/contexts";
-import { companyTarget } from "./company-storage";
+import { companyTarget, textKey } from "./company-storage";
 
 type Texts = Readonly<Record<string, string | undefined>>;
 
@@ -52,6 +53,8 @@ function createUnsaved(target: PersistTarget, id: string) {
       return text === undefined ? undefined : JSON.parse(text);
     },
     has: (part: string) => texts[`${id}:${part}`] !== undefined,
+    /** Other windows leave it alone until it is put back. */
+    claim: (part: string) => claim(`${textKey(target)}\n${id}:${part}`),
     /** Nothing, once it was saved or dropped. */
     write: (part: string, work: object | undefined) =>
       setTexts(`${id}:${part}`, work && JSON.stringify(work)),

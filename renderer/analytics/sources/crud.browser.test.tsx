@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { pause } from "../../foundation/pause";
 import type { Fields } from "../../foundation/values";
@@ -161,6 +161,29 @@ test("a form that was being filled in when its window ended goes on with that, a
   await button("Ajouter : Facture").click();
   await pause(100);
   await expect.element(textbox("Client")).toHaveValue("");
+});
+
+test("a form that another window has still open leaves what is typed there to it", async () => {
+  const other = await openView(view);
+  await button("Ajouter : Facture").click();
+  await textbox("Client").fill("Bric");
+  await vi.waitFor(() => expect(JSON.stringify(other.items)).toContain("Bric"));
+  const left = { ...other.items };
+  const { held = [] } = await navigator.locks.query();
+  other.close();
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  onTestFinished(() => frame.remove());
+  for (const { name = "" } of held) {
+    void frame.contentWindow?.navigator.locks.request(name, () => new Promise(() => {}));
+  }
+
+  const { items } = await openView(view, { items: left });
+  await button("Ajouter : Facture").click();
+  await pause(100);
+  await expect.element(textbox("Client")).toHaveValue("");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  expect(JSON.stringify(items)).toContain("Bric");
 });
 
 test("who is asked for a missing field goes on in it, and a known customer brings the rest along", async () => {

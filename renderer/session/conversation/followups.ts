@@ -7,6 +7,7 @@ import { useLanguage } from "../../foundation/language/context";
 import { persisted } from "../../foundation/storage/persisted";
 import { Persist } from "../../foundation/storage/targets";
 import { isRecord, listOf, recordOf } from "../../foundation/values";
+import { claim } from "../../foundation/window-claim";
 import type { Prompt, PromptPart } from "../../state/prompt/parts";
 import { useSDK, useServerSDK, useSync } from "../../sync/bundles/contexts";
 import { Identifier } from "../../sync/records/identifier";
@@ -73,14 +74,7 @@ const firstLine = (prompt: Prompt) =>
     .map((line) => line.trim())
     .find(Boolean);
 
-/** Only one window has an item in hand; answers how it is put back, or nothing if another one has it. */
-const take = (id: string) =>
-  new Promise<(() => void) | undefined>((answer) => {
-    void navigator.locks.request(`followup:${id}`, { ifAvailable: true }, (lock) => {
-      if (lock) return new Promise<void>((putBack) => answer(putBack));
-      return answer(undefined);
-    });
-  });
+const take = (id: string) => claim(`followup:${id}`);
 
 /** Prompts that wait for the agent to finish, and leave one by one. */
 export function createFollowups(
