@@ -75,6 +75,9 @@ export const roundingLine = (amount: number): readonly ProposedLine[] =>
 /** What was kept of money that came in. */
 export const feeLine = (fee: number): ProposedLine => ({ kind: "FEE", choice: "", amount: -fee });
 
+/** In cents: bills round their VAT. */
+const OF_ROUNDING = 2;
+
 /**
  * What was kept, as it is billed: it counts there already, and this part of the bill is paid by it. The last payout of a
  * month may close two bills.
@@ -85,7 +88,9 @@ export function billedFee(fee: Cents, open: readonly LikelyPiece[]): readonly Pr
   const bills = open.filter(
     (one) => one.sign < 0 && one.isNamed && one.category !== "abonnement_logiciel",
   );
-  const whole = bills.find((one) => toCents(one.open) >= fee);
+  const enough = bills.filter((one) => toCents(one.open) >= fee);
+  // Each week may have its own, and that of the next one be nearer.
+  const whole = enough.find((one) => toCents(one.open) - fee <= OF_ROUNDING) ?? enough[0];
   let left: number = fee;
   const parts = (whole ? [whole] : bills.toSorted(byDate)).flatMap((bill) => {
     const amount = Math.min(left, toCents(bill.open)) as Cents;

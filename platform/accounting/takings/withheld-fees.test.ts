@@ -2,6 +2,9 @@ import { expect, onTestFinished, test } from "vitest";
 import { toCents } from "../records/money";
 import { openBookkeeping } from "../testing/bookkeeper";
 import { taxed } from "../testing/monthly-papers";
+import { playMonths } from "../testing/played-months";
+import type { Movement } from "../testing/tellings";
+import { bill, takings } from "../testing/usual-papers";
 import { billedFees, type Kept } from "./kept-fees";
 
 const kept = (label: string, ...fees: readonly (readonly [day: string, amount: number])[]) =>
@@ -204,4 +207,38 @@ test("a bank's bill for the account isn't what a card service kept", async () =>
   await takings("11-09", 700, 11, "VIR SUMUP 0911");
   await takings("11-30", 800, 14, "VIR SUMUP 3011");
   expect(await codes(account)).not.toContain("fees_withheld");
+});
+
+test("a platform that bills each week keeps that bill of its payout, though the next one is nearer", async () => {
+  const desk = await openBookkeeping();
+  onTestFinished(() => desk.books.close());
+  const weeks = [
+    ["03-01", 300],
+    ["03-08", 280],
+    ["03-15", 320],
+    ["03-22", 360],
+  ] as const;
+  const ofPlatform = { sales_source: "platform", receiver: { nom: "Clients Livrami" } };
+  const papers = weeks.flatMap(([day, sold]) => [
+    takings(`Livrami ${day}`, day, sold / 1.2, ofPlatform),
+    bill({
+      numero_facture: day,
+      date_facture: day,
+      accounting_category: "services_bancaires",
+      sender: { nom: "Livrami" },
+      montants: taxed((sold * 0.25) / 1.2),
+    }),
+  ]);
+  const moved = weeks.map(([day, sold]): Movement => {
+    const paidOn = String(Number(day.slice(3)) + 5).padStart(2, "0");
+    return [`03-${paidOn}`, "VIR LIVRAMI SAS", sold * 0.75];
+  });
+  await playMonths(desk, [{ papers, moved }]);
+  const paid = await desk.books.rows<{ bill: string }>(
+    `SELECT document.metadata->>'invoice_number' AS bill FROM bank_transaction txn
+     JOIN reconciliation_group settlement ON txn_id = txn.id
+     JOIN reconciliation_item ON group_id = settlement.id JOIN document ON document.id = doc_id
+     WHERE document.nature = 'FACTURE_FOURNISSEUR' ORDER BY value_date, item_no`,
+  );
+  expect(paid.map((one) => one.bill)).toEqual(weeks.map(([day]) => day));
 });
