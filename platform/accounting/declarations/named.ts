@@ -9,6 +9,7 @@ export function namedIn(facts: ReturnFacts, remarks: readonly string[]): Sign[] 
     received_of_replaced: facts.received_of_replaced,
     paid_beyond: facts.paid_beyond,
     meant: facts.paid_beyond.flatMap(({ meant }) => meant ?? []),
+    maybe_apart: facts.paid_beyond.flatMap(({ maybe_apart }) => maybe_apart ?? []),
     payments: facts.paid_beyond.flatMap(({ payments }) => payments ?? []),
     billed_payouts: facts.billed_payouts,
     odd_vat: facts.odd_vat,

@@ -4,6 +4,7 @@ import { formerRests } from "../reconciliation/direct-categories";
 import type { Day } from "../records/days";
 import type { Named } from "../records/declarations";
 import { isPaidOnline } from "../records/sales-sources";
+import { isAside } from "./sold-and-paid";
 import type { Sign } from "./told-before";
 
 export interface PaidBeyond extends Sign {
@@ -20,6 +21,8 @@ export interface PaidBeyond extends Sign {
   readonly party: string | null;
   /** Another customer's invoice that waits for just this sum, or for a card service's fee more. */
   readonly meant: Named | null;
+  /** Of a till: invoices of just this sum that it is said to count too. */
+  readonly maybe_apart: readonly Named[] | null;
   /** What paid it, where that was more than one movement. */
   readonly payments: readonly Named[] | null;
 }
@@ -84,6 +87,11 @@ export const paidBeyond = (tx: Reader, until: Day) =>
         WHERE sale.nature IN (${sold}) AND is_ready(sale) AND sale.doc_date <= $1 AND NOT is_of_till(buyer.name)
           AND left_to_pay BETWEEN over.amount AND over.amount * 1.035 + 0.25
         ORDER BY left_to_pay, abs(sale.doc_date - over.doc_date), sale.id LIMIT 1) AS meant,
+       (SELECT jsonb_agg(jsonb_build_object('name', name, 'doc_id', id) ORDER BY name)
+        FROM (SELECT id, piece_name(sale) AS name, sale.amount, sum(sale.amount) OVER () AS in_all FROM document sale
+          WHERE is_till AND ${isAside("sale", "invoices_counted")} AND sale.doc_date BETWEEN over.doc_date - 31 AND over.doc_date
+            AND metadata #>> '{answers,invoices_counted,about,0}' = over.id) AS counted
+        WHERE over.amount IN (amount, in_all)) AS maybe_apart,
        (SELECT jsonb_agg(jsonb_build_object('name', txn.label, 'doc_id', txn.document_id, 'movement', txn.id)
           ORDER BY value_date, txn.id)
         FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id

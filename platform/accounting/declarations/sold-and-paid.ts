@@ -58,7 +58,8 @@ export interface SoldAndPaid {
   readonly other_income: number;
 }
 
-const isAside = (piece: string, code: string) =>
+/** In SQL: put aside, since another paper counts the same sales. */
+export const isAside = (piece: string, code: string) =>
   `${piece}.stage IN ('rejected', 'reversed') AND ${piece}.metadata #>> '{answers,${code},answer}' = 'reject'`;
 
 export const soldAndPaid = (tx: Reader, periodId: string) =>

@@ -10,7 +10,7 @@ import { euros, figure, inAll, namesOf, type Remark, unpaidBefore } from "./rema
 import type { ReturnFacts } from "./return-facts";
 import { shareCells } from "./vat-share";
 import { deductions } from "./vat-to-deduct";
-import { wrongAnswerRemark } from "./wrong-answers-remark";
+import { inSettings, wrongAnswerRemark } from "./wrong-answers-remark";
 
 export function vatReturn(facts: ReturnFacts): readonly Remark[] {
   const amount = (ref: string) => amountIn(facts.cells, ref);
@@ -244,12 +244,17 @@ function receivedByMistake({ received_by_mistake: waiting }: ReturnFacts): Remar
 }
 
 /** A till prints all that it sold: more than that belongs to another day's closing. */
-function misplacedPayouts({ paid_beyond }: ReturnFacts): Remark {
+function misplacedPayouts({ paid_beyond, wrong_answer }: ReturnFacts): Remark {
   const beyond = paid_beyond.filter(({ is_till, is_ahead }) => is_till && !is_ahead);
   const sum = inAll(beyond.map(({ amount }) => amount));
+  const apart = wrong_answer ? [] : beyond.flatMap(({ maybe_apart }) => maybe_apart ?? []);
+  const ofInvoices =
+    apart.length > 0
+      ? ` C’est aussi le montant de factures que la caisse est censée compter (${namesOf(apart)})\u00a0: si elle ne les a pas, leur TVA manque ici, dites-le (${inSettings}).`
+      : "";
   return (
     beyond.length > 0 &&
-    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, un remboursement que la banque reprend ensuite, les ventes d’une plateforme que la caisse n’a pas, ou les versements d’un autre jour. Pour une plateforme, ajoutez son relevé puis corrigez le rapprochement\u00a0; pour un autre jour, vérifiez-le.`
+    `Des versements dépassent de ${sum} les ventes de leur clôture (${namesOf(beyond)})\u00a0: ce sont des pourboires, un remboursement que la banque reprend ensuite, les ventes d’une plateforme que la caisse n’a pas, ou les versements d’un autre jour. Pour une plateforme, ajoutez son relevé puis corrigez le rapprochement\u00a0; pour un autre jour, vérifiez-le.${ofInvoices}`
   );
 }
 

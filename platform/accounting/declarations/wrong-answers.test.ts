@@ -198,6 +198,23 @@ test.each<readonly [string, papers: readonly Telling[], payouts: readonly Moveme
   expect(await signs()).toEqual([]);
 });
 
+test("a small invoice that the till is wrongly said to count is named by its sum", async () => {
+  await desk.restart();
+  const description = "Buffet, payée par carte le 20/03";
+  await invoice("03-20", { description, montants: taxed(100) }).tell(desk);
+  const document_id = await till().tell(desk);
+  const answer = { code: "invoices_counted", resolution: { action: "all" } };
+  await desk.done("document_action", "RESOLVE_BLOCKING", { document_id, ...answer });
+  const { txn_id } = await desk.movement("03", 3120);
+  const items = [{ role: "PAYMENT", document_id, amount_eur: 3000 }];
+  const group = { txn_id, items, justification: "Relevé" };
+  await desk.done("reconciliation_action", "CREATE_GROUP", group);
+  await desk.approveAll();
+  const asked = { period_id: await march(), form_code: "CA3" };
+  const { to_check } = await desk.done("fiscal_action", "PREPARE", asked);
+  expect(String(to_check)).toMatch(/est censée compter \(Librairie 03-20 F 03-20\).*dites-le/);
+});
+
 test.each([
   ["apart", 1],
   ["counted", 0],
