@@ -72,6 +72,10 @@ const words = {
     title: "Réglé alors que la même somme reste due d’avant la reprise des comptes",
     way: `Si c’est l’ancienne qui a été payée, la TVA de cette facture compte trop tôt\u00a0: ${onStatement}, puis rapprochez-le de l’ancien solde.`,
   },
+  paidBeyondOlder: {
+    title: "Payé au-delà de ce que des clients devaient d’avant la reprise des comptes",
+    way: `Si le reste règle une autre vente, sa TVA peut manquer ici\u00a0: ajoutez sa facture, ${onStatement}, puis rapprochez ce mouvement des deux.`,
+  },
 } as const satisfies Record<OddVat["sign"], { readonly title: string; readonly way: string }>;
 
 export const oddVatRemarks = ({ odd_vat, paid_beyond }: ReturnFacts): readonly Remark[] =>

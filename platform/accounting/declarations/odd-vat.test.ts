@@ -290,6 +290,30 @@ test("a bill that was paid while its supplier is owed the same since the former 
   );
 });
 
+test.each(["balances", "another program’s entries"])(
+  "what a customer pays beyond his debt of before may be for a sale that lacks: known by %s",
+  async (kept) => {
+    const desk = await openBookkeeping();
+    onTestFinished(() => desk.books.close());
+    if (kept === "balances") {
+      const lignes = [
+        { compte: "411", tiers_name: "Mairie", debit: 1200 },
+        { compte: "101", credit: 1200 },
+      ];
+      const balances = { date_piece: `${desk.year}-03-01`, lignes };
+      await desk.approve(await desk.bring("OPENING_BALANCES", balances));
+    } else await takeOver(desk, [["0228 VE", "411 Mairie 1200", "707 -1000", "44571 -200"]]);
+    await playMonths(desk, [{ papers: [], moved: [["03-10", "VIR MAIRIE", 1560]] }]);
+    expect(await remarksOf(desk, "03")).toContainEqual(
+      expect.stringMatching(/^Payé au-delà.* 360.€ \(VIR MAIRIE\)/),
+    );
+    // Its invoice ends what he is owed.
+    await sale({ montants: taxed(300), receiver: { nom: "Mairie" } }).tell(desk);
+    await desk.approveAll();
+    expect(String(await remarksOf(desk, "03"))).not.toContain("Payé au-delà");
+  },
+);
+
 test("what came in for sales of before is named where the former books show nobody who owes it, and no deposit that they hold under another name", async () => {
   const desk = await openBookkeeping();
   onTestFinished(() => desk.books.close());

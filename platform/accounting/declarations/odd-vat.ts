@@ -218,6 +218,18 @@ const signs = {
       AND open_balance IN (item.amount, 2 * item.amount, 3 * item.amount)
       AND direction = CASE WHEN txn.amount > 0 THEN 'CLIENT' ELSE 'FOURNISSEUR' END
     WHERE period.id = $1`,
+  // What was paid beyond such a debt may be for a sale that isn't in the books yet.
+  paidBeyondOlder: `
+    SELECT DISTINCT ON (former.id, former.third_party_id) ${movement}, -open_balance AS amount
+    FROM v_former_invoices former
+    JOIN reconciliation_item item ON doc_id = former.id
+    JOIN reconciliation_group recon ON recon.id = group_id
+    JOIN period ON period.id = $1
+    JOIN bank_transaction txn ON txn.id = txn_id AND value_date BETWEEN start_date AND end_date
+    JOIN journal_entry_line line
+      ON line.header_id = txn.header_id AND line.third_party_id = former.third_party_id
+    WHERE direction = 'CLIENT' AND former.amount = 0 AND open_balance < 0 AND NOT is_of_till(third_party_name)
+    ORDER BY former.id, former.third_party_id, value_date DESC, txn.id`,
   // An invoice stays for a deposit that its till lacks. One that has the whole sale leaves as much unpaid, unless it prints
   // the deposit as such: then vouchers and cheques alone may still come.
   depositsInTill: `

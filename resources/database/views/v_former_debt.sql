@@ -18,6 +18,18 @@ WITH payment AS (
     LIMIT 1) AS entry ON true
   WHERE piece.nature LIKE 'FEC_%'
   UNION ALL
+  -- What was moved beyond all that was told has a line of its own, with the first piece, until something clears it.
+  SELECT line.credit - line.debit, line.third_party_id, line.account_code
+  FROM reconciliation_item item JOIN document piece ON piece.id = item.doc_id
+  JOIN reconciliation_group settlement ON settlement.id = item.group_id
+  JOIN standing_entries() entry ON entry.source_txn_id = settlement.txn_id
+  JOIN journal_entry_line line ON line.header_id = entry.id AND line.account_code ~ '^4[01]'
+  WHERE piece.nature LIKE 'FEC_%' AND NOT EXISTS (
+    SELECT FROM reconciliation_item other WHERE other.group_id = item.group_id AND other.doc_id IS NOT NULL
+      AND (other.amount = line.debit + line.credit OR other.item_no < item.item_no))
+    AND NOT EXISTS (SELECT FROM lettering_item i JOIN lettering_group g ON g.id = i.group_id AND g.is_balanced
+      WHERE i.entry_line_id = line.id)
+  UNION ALL
   -- An entry may give them up.
   SELECT l.credit - l.debit, l.third_party_id, l.account_code
   FROM journal_entry_line l
