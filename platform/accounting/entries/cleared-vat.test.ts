@@ -221,3 +221,30 @@ test.each([
     expect(await declared()).toEqual(due);
   },
 );
+
+test.each([
+  ["CLIENT", 1, work(1000)],
+  ["FOURNISSEUR", -1, help(1000)],
+] as const)(
+  "VAT goes back in the month in which money does, though that statement was approved before the payment's: %s",
+  async (side, way, part) => {
+    const doc_id = await bill(`FACTURE_${side}`, "03", part);
+    await desk.approve(doc_id);
+    const statements: string[] = [];
+    for (const [month, amount] of [
+      ["03", 600],
+      ["05", -240],
+    ] as const) {
+      const { statement, txn_id } = await desk.movement(month, way * amount);
+      const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
+      await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id, lignes });
+      statements.push(statement);
+    }
+    for (const statement of statements.toReversed()) await desk.approve(statement);
+    await desk.approveAll();
+    expect(await declared()).toEqual([
+      ["03", way * -100],
+      ["05", way * 40],
+    ]);
+  },
+);

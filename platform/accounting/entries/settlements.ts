@@ -102,7 +102,8 @@ interface Progress {
 /**
  * By item, in the order of approval: nothing changes approved payments any more. One that was taken back keeps
  * its place, or it would come back with another VAT. Those without a movement come first, as nothing corrects
- * them either. What a piece got beyond its amount goes back first, whether somebody told it or not.
+ * them either. What a piece got beyond its amount goes back first, whether somebody told it or not; and nothing
+ * goes back before it came, though its statement may be approved earlier.
  */
 export async function loadPaymentProgress(
   tx: Reader,
@@ -119,9 +120,11 @@ export async function loadPaymentProgress(
      LEFT JOIN bank_transaction txn ON txn.id = txn_id
      LEFT JOIN journal_entry_header header
        ON header.id = coalesce(txn.header_id, recon.metadata->>'entry_id')
+     CROSS JOIN LATERAL (SELECT coalesce(approved_at, 'infinity') AS moment) AS approval
      WHERE doc_id = ANY ($1)
-     ORDER BY approved_at NULLS LAST, txn_id IS NOT NULL,
-       coalesce(value_date, recon.created_at::date), item.id`,
+     ORDER BY CASE WHEN gives_back
+         THEN max(moment) OVER (PARTITION BY doc_id ORDER BY value_date NULLS FIRST) ELSE moment END,
+       txn_id IS NOT NULL, coalesce(value_date, recon.created_at::date), item.id`,
     [pieceIds],
   );
   const paid = new Map<string, Cents>();
