@@ -67,3 +67,19 @@ test("who pays his old debt leaves alone what others had paid ahead", async () =
   await payOld(opening, "04", 300);
   expect(await owed()).toEqual(["Mairie 120"]);
 });
+
+test("money that bounces isn't proposed as a refund of an old debt, to which no entry could bring it back", async () => {
+  await beginWith({ Garage: 1200 });
+  for (const [day, amount, label] of [
+    ["04-10", 1200, "VIR GARAGE"],
+    ["04-18", -1200, "REJET VIR GARAGE"],
+  ] as const) {
+    await desk.movement("04", amount, undefined, `${desk.year}-${day}`, label);
+  }
+  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+  const found = movements as readonly { readonly label: string; readonly likely: object[] }[];
+  expect(found.map(({ label, likely }) => [label, likely.length > 0])).toEqual([
+    ["VIR GARAGE", true],
+    ["REJET VIR GARAGE", false],
+  ]);
+});
