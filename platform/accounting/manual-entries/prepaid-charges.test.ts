@@ -222,4 +222,20 @@ test("the year’s end names later bills for it, and no longer awaits income of 
   expect(since?.entry_choices).toEqual([entry]);
   await done("od_manual_action", "CREATE", entry ?? {});
   expect((await actions())("billed_since")).toBeUndefined();
+
+  // On the same account, the next one is another bill.
+  await invoice({
+    date_facture: `${next}-01-02`,
+    accounting_category: "sous_traitance",
+    montants: taxed(300),
+    sender: { nom: "Vitres Claires" },
+    engagement_hint: {
+      frequence: "mensuelle",
+      date_debut_estimee: `${year}-12-01`,
+      date_fin_estimee: `${year}-12-31`,
+    },
+  });
+  await approveAll();
+  const second = (await actions())("billed_since");
+  expect(second?.summary).toMatch(/concernent\u00a0: 300,00.€ \(Vitres Claires[^,]*$/);
 });

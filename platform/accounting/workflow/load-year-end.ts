@@ -2,7 +2,8 @@ import type { Reader } from "../core/database";
 import { tellsExemptDividends } from "../declarations/subsidiary-dividends";
 import { loadCarriedAccruals } from "../entries/carried-accruals";
 import { asksContributions, otherTaxes } from "../entries/rules/tax-notice";
-import { latestBill, type TimedBill } from "../manual-entries/prepaid-charges";
+import { latestBill } from "../manual-entries/prepaid-charges";
+import { type BillOfYear, notSetAside, type SetAside } from "../manual-entries/set-aside";
 import type { TaxNoticeFacts } from "../pieces/facts";
 import type { ExerciseStock, Loan, WorkFacts } from "./facts";
 
@@ -78,22 +79,35 @@ const loadLoans = (tx: Reader) =>
     WHERE document.id = source_doc_id AND extract_json @? '$.echeances[*].montant_interets ? (@ > 0)')
   GROUP BY commitment.id, label`);
 
-/** Whoever has set a charge or a sale of this kind aside knows for which bills. */
-const loadTimedBills = (tx: Reader) =>
-  tx.all<TimedBill>(`
+/** In SQL: those whose bills may be for another one. */
+const withYears = `
   WITH year AS MATERIALIZED (
     SELECT id, start_date, end_date FROM period
     WHERE type = 'EXERCICE' AND stage = 'open' AND NOT managed_externally AND end_date < current_date
-      AND is_taxed_on_accruals(end_date)
-  ), known AS MATERIALIZED (
-    SELECT exercise_id, aside.account_code ~ '^4[01]8' AS is_late, left(other.account_code, 3) AS kind
-    FROM journal_entry_line aside JOIN standing_entries() header ON header.id = aside.header_id
-    JOIN journal_entry_line other ON other.header_id = header.id AND (other.debit > 0) <> (aside.debit > 0)
-    WHERE exercise_id IN (SELECT id FROM year) AND aside.account_code ~ '^4(86|87|08|18)'
+      AND is_taxed_on_accruals(end_date))`;
+
+const loadTimedBills = async (tx: Reader) =>
+  notSetAside(await loadBillsOfYears(tx), await loadSetAside(tx));
+
+const loadSetAside = (tx: Reader) =>
+  tx.all<SetAside>(`${withYears}
+  SELECT exercise_id, is_late, left(account_code, 3) AS kind, abs(sum(debit - credit)) AS amount, party
+  FROM year JOIN standing_entries() header ON exercise_id = year.id
+  CROSS JOIN LATERAL (
+    SELECT account_code ~ '^4[01]8' AS is_late, debit > 0 AS is_debited,
+      CASE WHEN count(DISTINCT third_party_id) = 1 THEN min(third_party_id) END AS party
+    FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^4(86|87|08|18)'
       -- The other side takes those of the year before back.
-      AND (aside.debit > 0) = (aside.account_code ~ '^4(86|18)')
-  )
-  SELECT year.id AS exercise_id, is_late,
+      AND (debit > 0) = (account_code ~ '^4(86|18)')
+    GROUP BY 1, 2) AS aside
+  JOIN journal_entry_line other ON other.header_id = header.id AND (other.debit > 0) <> is_debited
+  WHERE account_code ~ '^[67]'
+  GROUP BY header.id, exercise_id, is_late, kind, party
+  ORDER BY party IS NULL, header.id`);
+
+const loadBillsOfYears = (tx: Reader) =>
+  tx.all<BillOfYear>(`${withYears}
+  SELECT year.id AS exercise_id, end_date, is_late, document.third_party_id AS party,
     piece_name(document) AS name,
     document.amount, (hint->>'montant_periode')::numeric AS each, lower(hint->>'frequence') AS frequency,
     hint->>'date_debut_estimee' AS first, hint->>'date_fin_estimee' AS last, charges
@@ -112,8 +126,7 @@ const loadTimedBills = (tx: Reader) =>
     FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
     WHERE source_doc_id = document.id AND (exercise_id = year.id) <> is_late
       -- Goods that are left count as stock.
-      AND (account_code ~ '^(6[1-5]|70[4-68]|75[12])' OR is_late AND account_code ~ '^60[4-6]')
-      AND (year.id, is_late, left(account_code, 3)) NOT IN (SELECT exercise_id, is_late, kind FROM known)) booked
+      AND (account_code ~ '^(6[1-5]|70[4-68]|75[12])' OR is_late AND account_code ~ '^60[4-6]')) booked
   WHERE hint->>'date_debut_estimee' IS NOT NULL AND charges IS NOT NULL AND CASE WHEN is_late
     THEN hint->>'date_debut_estimee' <= end_date::text
     ELSE coalesce(hint->>'date_fin_estimee' > end_date::text, true) END
