@@ -81,6 +81,9 @@ test("an accrual has its voucher and its entry, and is taken back in the next ye
     status: "ERROR",
     message: expect.stringContaining("écritures validées"),
   });
+  // The next ones write it again.
+  const reversal = { document_id: id, date_piece: `${year}-12-31` };
+  await done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", reversal);
 });
 
 test("an entry that was taken back and then written anew is booked anew", async () => {
@@ -358,6 +361,15 @@ test("what two windows propose is written once, until it is taken back", async (
   expect(await write({ libelle: "Capital, second versement" })).toMatchObject({ status: "OK" });
   const removal = { entity: "document", action: "DELETE", params: { id: first.id } };
   await own.books.done("entity_action", removal);
+  const again = await write();
+  expect(again).toMatchObject({ status: "OK" });
+  // The other window still shows the plan of before.
+  await own.approveAll();
+  expect(await write()).toMatchObject({
+    status: "ERROR",
+    message: expect.stringContaining("est déjà dans les comptes"),
+  });
+  await own.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: again.id });
   expect(await write()).toMatchObject({ status: "OK" });
 });
 

@@ -63,15 +63,18 @@ export async function saveEntry(call: ChangeCall, entry: WrittenEntry, { id, met
 
 /** What the plan proposes can be open in two windows, and each would write it. */
 export async function refuseTwice(tx: Reader, entry: WrittenEntry, id: string): Promise<void> {
-  const twin = await tx.first(
-    `SELECT 1 FROM journal_entry_header JOIN document ON document.id = source_doc_id
+  const twin = await tx.first<{ waits: boolean }>(
+    `SELECT decision = 'PENDING' AS waits FROM standing_entries() JOIN document ON document.id = source_doc_id
      JOIN source_file file ON file.id = source_file_id
-     WHERE decision = 'PENDING' AND entry_date = $1 AND extract_json = $2 AND document.id <> $3`,
+     WHERE entry_date = $1 AND extract_json = $2 AND document.id <> $3
+       -- A stock is counted against the books: what one entry changed, the next one doesn't.
+       AND (decision = 'PENDING' OR NOT extract_json ? 'stock')`,
     [entry.date_piece, dataOf(entry), id],
   );
   if (!twin) return;
+  const where = twin.waits ? "attend déjà votre validation" : "est déjà dans les comptes";
   throw new Refusal(
-    "Cette écriture attend déjà votre validation\u00a0: elle compterait deux fois. Si c’en est une autre, changez son libellé.",
+    `Cette écriture ${where}\u00a0: elle compterait deux fois. Si c’en est une autre, changez son libellé.`,
   );
 }
 
