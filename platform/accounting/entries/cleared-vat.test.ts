@@ -10,6 +10,9 @@ const goods = (net: number, rate = 20): Part => ["vente_marchandises", net, rate
 const help = (net: number): Part => ["honoraires", net, 20];
 const paper = (net: number): Part => ["petit_materiel", net, 20];
 
+/** By month. */
+type Declared = readonly (readonly [month: string, amount: number])[];
+
 const own = { nom: "Atelier Lumen" };
 const other = { nom: "Garage Petit" };
 
@@ -197,13 +200,23 @@ test.each([
   },
 );
 
-test.each([
-  ["bounces", [["03", -200]]],
-  ["turns out to be for another invoice", [["04", -200]]],
-] as const)(
+test.each<[string, readonly Part[], Declared, Declared]>([
+  ["bounces", [goods(1000)], [["03", -200]], []],
+  ["turns out to be for another invoice", [goods(1000)], [["04", -200]], []],
+  [
+    "bounces",
+    [goods(400), work(600)],
+    [
+      ["03", -200],
+      ["05", 120],
+    ],
+    [["06", -120]],
+  ],
+  ["turns out to be for another invoice", [work(600), goods(400)], [["04", -80]], [["06", -120]]],
+])(
   "VAT on goods that were paid ahead is due with them once that money %s",
-  async (how, due) => {
-    const invoice = await bill("FACTURE_CLIENT", "04", goods(1000));
+  async (how, sold, due, later) => {
+    const invoice = await bill("FACTURE_CLIENT", "04", ...sold);
     const { statement, txn_id } = await desk.movement("03", 1200);
     const told = { doc_id: invoice, lignes: [{ type: "TXN", txn_id, amount: 1200 }] };
     await desk.done("reconciliation_action", "RECONCILE_DOC", told);
@@ -216,9 +229,9 @@ test.each([
       await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
     }
     expect(await declared()).toEqual(due);
-    // Who pays in the end owes no more.
+    // Who pays in the end owes the VAT on services alone.
     await pay(invoice, "06", 1200);
-    expect(await declared()).toEqual(due);
+    expect(await declared()).toEqual([...due, ...later]);
   },
 );
 

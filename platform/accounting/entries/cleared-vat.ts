@@ -16,8 +16,8 @@ interface Due {
   readonly id: string;
   readonly amount: number;
   readonly paid: number;
-  /** All of it, however much is paid. */
-  readonly is_due: boolean;
+  /** Of its VAT, however much is paid. */
+  readonly due: "all" | "goods" | "none";
   /** Since when. */
   readonly day: Day | null;
   /** What was brought due already, the newest first. */
@@ -69,10 +69,20 @@ const waits = (piece: string) => `EXISTS (
   SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
   WHERE source_doc_id = ${piece} AND account_code = '4458')`;
 
-/** In SQL: goods alone were sold, and all of their VAT waits for money that had come before them. */
+/** In SQL, of a payment: its movement is understood anew. */
+const isTakenBack = isReversed("txn.header_id");
+
+const isCleared = `(EXISTS (SELECT FROM v_open_doc_balance balance WHERE balance.id = piece.id AND left_to_pay = 0)
+  AND NOT EXISTS (SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+    JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = piece.id AND ${isTakenBack}))`;
+
+/**
+ * In SQL: goods were sold, and all of their VAT waits for money that had come before them. That on services beside them
+ * is due as well once the invoice is cleared.
+ */
 const isPaidAhead = `(piece.nature = 'FACTURE_CLIENT' AND coalesce((
-  SELECT bool_and(${isGoodsSold("account_code")}) FILTER (WHERE account_code LIKE '7%')
-    AND bool_and(account_code NOT LIKE '4457%')
+  SELECT bool_or(${isGoodsSold("account_code")}) AND bool_and(account_code NOT LIKE '4457%')
+    AND (bool_and(${isGoodsSold("account_code")}) FILTER (WHERE account_code LIKE '7%') OR NOT ${isCleared})
   FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
   WHERE source_doc_id = piece.id AND journal_code = 'VE'), false)
   AND NOT EXISTS (SELECT FROM third_party WHERE id = piece.third_party_id AND is_of_till(name)))`;
@@ -91,14 +101,14 @@ const toldBefore = `
 /** Its payment bounced, or was told to be for something else. */
 const findDelivered = (tx: Reader, parties: readonly string[]) =>
   tx.all<Due>(
-    `SELECT piece.id, piece.amount, stage <> 'reversed' AS is_due, greatest(doc_date, moved.day) AS day,
-       coalesce(moved.paid, 0) AS paid, before
+    `SELECT piece.id, piece.amount, CASE stage WHEN 'reversed' THEN 'none' ELSE 'goods' END AS due,
+       greatest(doc_date, moved.day) AS day, coalesce(moved.paid, 0) AS paid, before
      FROM document piece
      CROSS JOIN LATERAL (
        SELECT ${sumPaid} AS paid, max(value_date) AS day
        FROM v_doc_payment payment JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id
-       WHERE doc_id = piece.id AND NOT ${isReversed("txn.header_id")}) AS moved
+       WHERE doc_id = piece.id AND NOT ${isTakenBack}) AS moved
      CROSS JOIN LATERAL (${toldBefore}) AS told
      WHERE third_party_id = ${anyOf("$1")} AND ${waits("piece.id")} AND ${isPaidAhead}
        AND (coalesce(moved.paid, 0) < piece.amount OR before <> '[]')`,
@@ -116,7 +126,7 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
-     SELECT piece.id, piece.amount, coalesce(left_to_pay = 0 AND stage <> 'reversed', false) AS is_due,
+     SELECT piece.id, piece.amount, CASE WHEN left_to_pay = 0 AND stage <> 'reversed' THEN 'all' ELSE 'none' END AS due,
        settled.day, before,
        coalesce((SELECT ${sumPaid} FROM v_doc_payment payment WHERE doc_id = piece.id), 0)
          - coalesce((SELECT debited FROM v_given_up WHERE doc_id = piece.id) * payment_sign(piece), 0) AS paid
@@ -139,22 +149,22 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
 
 async function dueNow(
   tx: Reader,
-  { id, amount, paid, is_due, day, before }: Due,
+  { id, amount, paid, due, day, before }: Due,
   work: Work,
 ): Promise<Entry | undefined> {
   const piece = work.pieces.get(id);
   if (!piece) return undefined;
   const { waiting, label, reference } = work.booked(piece);
   const total = toCents(amount);
+  const owed = due === "all" ? waiting : due === "goods" ? work.waitingAhead(piece) : [];
   const rest = { before: toCents(paid), after: total, total };
   const lines = mergeLines(
-    [
-      ...(is_due ? releasedVat(waiting, rest) : []),
-      ...before.map(({ line }) => mirrored(readLine(line))),
-    ].map(({ label: _, ...line }) => line),
+    [...releasedVat(owed, rest), ...before.map(({ line }) => mirrored(readLine(line)))].map(
+      ({ label: _, ...line }) => line,
+    ),
   );
   if (lines.length === 0) return undefined;
-  const since = is_due ? day : before[0]?.day;
+  const since = owed.length > 0 ? day : before[0]?.day;
   return {
     journal: "OD",
     date: await dayWithinReach(tx, since ?? todayIso(), true, todayIso()),

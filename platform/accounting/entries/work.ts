@@ -14,7 +14,7 @@ import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./ledger";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
-import { balanceOf, debit, type Entry, type Line, mergeLines } from "./rules/entry";
+import { balanceOf, debit, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
 import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
 import { isSelfAssessed, isTakenAtTill } from "./rules/vat";
@@ -66,6 +66,8 @@ export interface Work {
   itemsOf(settlement: Settlement): readonly SettledItem[];
   /** Refuses what cannot be booked. */
   booked(piece: Piece): BookedPiece;
+  /** VAT on goods, which waits only where they are paid ahead. */
+  waitingAhead(piece: Piece): readonly Line[];
 }
 
 /** Undefined when there is nothing to write, and nothing written to change. */
@@ -104,6 +106,11 @@ export async function loadWork(
   );
   const leaving = await leavingPieces(tx, ids);
   const { ofItems, paidAhead } = await loadPaymentProgress(tx, paid);
+  const bookedThen = (piece: Piece, isPaidAhead: boolean) => {
+    const then = approved.get(piece.id);
+    const charged = then ? chargedThen(piece, then, assets) : piece;
+    return bookPiece(charged, { ...asThen(books.on(piece.facts.date), then), isPaidAhead });
+  };
   const ofMovements = groupBy(entries, ({ source_txn_id }) => source_txn_id);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
@@ -129,11 +136,7 @@ export async function loadWork(
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
     booked: (piece) => {
       const then = approved.get(piece.id);
-      const charged = then ? chargedThen(piece, then, assets) : piece;
-      const booked = bookPiece(charged, {
-        ...asThen(books.on(piece.facts.date), then),
-        isPaidAhead: paidAhead.has(piece.id),
-      });
+      const booked = bookedThen(piece, paidAhead.has(piece.id));
       if (!then || !isTaxedBySeller(piece)) return booked;
       const own = entries.filter(
         ({ source_doc_id, decision, reversed }) =>
@@ -142,6 +145,11 @@ export async function loadWork(
       const isAsThen = waitingIn(own.filter(isOfInvoice)) === balanceOf(booked.waiting);
       return isAsThen ? booked : { ...booked, waiting: waitingThen(piece, own) };
     },
+    waitingAhead: (piece) =>
+      mergeLines([
+        ...bookedThen(piece, true).waiting,
+        ...bookedThen(piece, false).waiting.map(mirrored),
+      ]),
   };
 }
 

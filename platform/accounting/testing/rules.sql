@@ -298,12 +298,16 @@ WITH live AS MATERIALIZED (
 ), part AS (
   SELECT third_party_id AS party, live.amount AS held, live.amount * CASE WHEN is_goods THEN 0
     ELSE least(greatest(left_to_pay / piece.amount, 0), 1) END AS due,
-    false AS is_unclear
+    has_goods AND NOT is_goods AND left_to_pay > 0 AS is_unclear
   FROM live JOIN document piece ON piece.id = source_doc_id JOIN v_open_doc_balance balance ON balance.id = piece.id
-  -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery.
+  -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery. How much of it is on
+  -- services beside them, only the paper tells.
   CROSS JOIN LATERAL (
-    SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(account_code ~ '^70([1237]|9[127])'), false) AS is_goods
-    FROM journal_entry_line WHERE header_id = live.id AND account_code LIKE '7%') AS sold
+    SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(sells_goods) FILTER (WHERE account_code LIKE '7%'), false) AS is_goods,
+      nature = 'FACTURE_CLIENT' AND bool_or(sells_goods AND fiscal_metadata->>'taux_tva' IS DISTINCT FROM '0.00')
+        AND bool_and(account_code NOT LIKE '4457%') AS has_goods
+    FROM journal_entry_line CROSS JOIN LATERAL (SELECT account_code ~ '^70([1237]|9[127])' AS sells_goods) AS line
+    WHERE header_id = live.id) AS sold
   WHERE live.amount <> 0 AND source_txn_id IS NULL AND piece.amount > 0 AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
     AND live.id NOT IN (SELECT entry_id FROM payment WHERE entry_id IS NOT NULL)
   UNION ALL
