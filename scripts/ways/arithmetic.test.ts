@@ -26,6 +26,7 @@ const sale = paper("sale", "FACTURE_CLIENT", 120);
 const other = paper("other", "FACTURE_CLIENT", 120);
 const credit = paper("credit", "AVOIR_CLIENT", 120);
 const deposit = paper("deposit", "ACOMPTE_CLIENT", 60);
+const larger = paper("deposit", "ACOMPTE_CLIENT", 240);
 const takingOff = (answer: string) =>
   paper("final", "FACTURE_CLIENT", 120, {
     answers: { advance_to_deduct: { answer, about: ["deposit"] } },
@@ -69,6 +70,28 @@ test.each<[string, readonly Paper[], readonly Payment[], owed: number, vat: numb
     [],
     180,
     0,
+  ],
+  ["a larger deposit that nobody paid", [larger, takingOff("deduct")], [], 120, 0],
+  [
+    "a larger deposit, until what it was too much goes back",
+    [larger, takingOff("deduct")],
+    [paid(240, ["deposit", 240])],
+    -120,
+    40,
+  ],
+  [
+    "a larger deposit, of which the rest went back",
+    [larger, takingOff("deduct")],
+    [paid(240, ["deposit", 240]), paid(-120, ["final", 120])],
+    0,
+    20,
+  ],
+  [
+    "a larger deposit, of which the rest went back in cash",
+    [larger, takingOff("deduct")],
+    [paid(240, ["deposit", 240]), paid(null, ["final", 120])],
+    0,
+    20,
   ],
   ["another deposit", [deposit, takingOff("keep")], [paid(60, ["deposit", 60])], 120, 10],
   [

@@ -112,15 +112,20 @@ function takenOff(paper: Paper, papers: readonly Paper[]): readonly Paper[] {
   return papers.filter(({ id }) => (ids.includes(answer) ? id === answer : ids.includes(id)));
 }
 
+/** Below zero where its deposits came to more. */
+const askedBy = (paper: Paper, papers: readonly Paper[]) =>
+  totalOf(paper) - sum(takenOff(paper, papers).map(totalOf));
+
 /** What was paid of each paper, and what its party moved beyond that. */
-function paidOf(papers: ReadonlyMap<string, Paper>, payments: readonly Payment[]) {
+function paidOf(papers: readonly Paper[], payments: readonly Payment[]) {
+  const named = new Map(papers.map((one) => [one.id, one]));
   const paid = new Map<string, number>();
   const beyond = new Map<string, number>();
   const add = (to: Map<string, number>, key: string, amount: number) =>
     to.set(key, (to.get(key) ?? 0) + amount);
   for (const { moved, parts } of payments) {
     const told = parts.map((part) => {
-      const paper = part.paper ? papers.get(part.paper) : undefined;
+      const paper = part.paper ? named.get(part.paper) : undefined;
       return { ...part, paper, way: paper ? wayOf(paper) : Math.sign(moved ?? 0) };
     });
     const isPurpose = told.some(
@@ -129,7 +134,8 @@ function paidOf(papers: ReadonlyMap<string, Paper>, payments: readonly Payment[]
     let left = cents(moved ?? 0);
     for (const { role, amount, paper, way } of told) {
       // Money the other way gives back, but for a credit note that is netted with an invoice.
-      const effect = isPurpose || !paper ? 1 : -1;
+      const isBack = moved === null ? paper && askedBy(paper, papers) < 0 : paper && !isPurpose;
+      const effect = isBack ? -1 : 1;
       if (paper) add(paid, paper.id, effect * cents(amount));
       left -= role === "FEE" ? -Math.abs(cents(amount)) : way * effect * cents(amount);
     }
@@ -161,6 +167,10 @@ function isVatUnclear(own: readonly Paper[], papers: readonly Paper[], isBeyond:
   return isBeyond || (isMixed && (isBack || isTakenOff));
 }
 
+/** The VAT of a deposit of which so much was paid. */
+const dueOf = (deposit: Paper, got: number) =>
+  sum(vatOf(deposit)) * Math.min(Math.max(got / totalOf(deposit), 0), 1);
+
 /** What each party owes, and the VAT that is due on its papers so far. Left out are those of whom nobody can tell. */
 export function worthOf(
   papers: readonly Paper[],
@@ -168,7 +178,7 @@ export function worthOf(
 ): ReadonlyMap<string, Worth> {
   const booked = payments.filter(({ waits }) => !waits);
   const awaited = payments.filter(({ waits }) => waits).flatMap(({ parts }) => parts);
-  const { paid, beyond } = paidOf(new Map(papers.map((one) => [one.id, one])), booked);
+  const { paid, beyond } = paidOf(papers, booked);
   const worth = new Map<string, Worth>();
   for (const party of new Set(papers.map((one) => one.party))) {
     const own = papers.filter((one) => one.party === party);
@@ -181,11 +191,18 @@ export function worthOf(
       owed -= way * got;
       if (paper.state !== "counts") continue;
       const deposits = takenOff(paper, papers);
-      const total = totalOf(paper) - sum(deposits.map(totalOf));
+      const total = askedBy(paper, papers);
       const [now, later] = vatOf(paper);
       const paidAhead = sum(deposits.flatMap(vatOf));
-      const share = total > 0 ? Math.min(Math.max(got / total, 0), 1) : 1;
       owed += way * total;
+      if (total < 0) {
+        // Its deposits came to more: of all of them together as much VAT is due as was paid, until the rest goes back.
+        const gotAhead = deposits.map(({ id }) => paid.get(id) ?? 0);
+        const dueAhead = sum(deposits.map((one, at) => dueOf(one, gotAhead[at] ?? 0)));
+        vat += way * ((now + later) * ((got + sum(gotAhead)) / totalOf(paper)) - dueAhead);
+        continue;
+      }
+      const share = total > 0 ? Math.min(Math.max(got / total, 0), 1) : 1;
       vat += way * (now > 0 ? now - paidAhead + later * share : (later - paidAhead) * share);
     }
     // A payment that isn't in the books yet brings VAT along, also that of goods which were paid ahead.
