@@ -114,3 +114,24 @@ test.each([
   const [first] = suggestionsFor({ pieces, payer }, payout);
   expect(first?.lines.map(({ choice, amount }) => `${choice} ${amount}`)).toEqual(expected);
 });
+
+test("a platform's week that comes to its payout less its bill is before an older one that is still open", () => {
+  const says = "Livrami, commandes de la semaine";
+  const sales = { nature: "FACTURE_CLIENT", party: "Clients Livrami", sign: 1, says } as const;
+  const bill = { party: "Livrami", category: "services_bancaires" };
+  const pieces = [
+    piece("older", { ...sales, open: 290.5, date: "2026-03-08" }),
+    piece("older bill", { ...bill, open: 72.62, date: "2026-03-08" }),
+    piece("own", { ...sales, open: 415.2, date: "2026-03-15" }),
+    piece("own bill", { ...bill, open: 103.8, date: "2026-03-15" }),
+  ];
+  const payout = {
+    ...movement,
+    amount: 311.4,
+    label: "VIR LIVRAMI SAS",
+    operation_date: "2026-03-20",
+  };
+  const payer: Payer = { ...unknownPayer, told: "takings" };
+  const [first] = suggestionsFor({ pieces, payer }, payout);
+  expect(first?.lines.map(({ choice }) => choice)).toEqual(["own", "own bill"]);
+});

@@ -21,7 +21,9 @@ export function openPieces(
   const told = choicesOf([...all, ...others]);
   const counted = choicesOf(closings);
   /** The closing that was found has just this sum: one of long before that has as much left is less likely. */
-  const isCounted = payable.some((one) => one.isExact && counted.has(one.id));
+  const isCounted =
+    payable.some((one) => one.isExact && counted.has(one.id)) ||
+    closings.some((one) => isLessItsBill(one, likely));
   /** The next days of a salon take cheques of the same price. */
   const isOfOtherDay = ({ party, isBefore }: LikelyPiece) =>
     isOfTill(party) && (ofDay.length > 0 || (closings.length > 0 && (!isBefore || isCounted)));
@@ -51,6 +53,13 @@ export function openPieces(
       ),
   };
 }
+
+/** A week's sales and the bill of what was kept of them, both to the cent. */
+const isLessItsBill = ({ lines }: Proposal, { open }: Likely) =>
+  lines.length === 2 &&
+  lines.every(({ choice, amount }) =>
+    open.some((piece) => piece.id === choice && piece.open === amount),
+  );
 
 /**
  * Whom the bank names comes before who owes just this sum, unless they are of one family. 100 are rather a part of 250
