@@ -137,8 +137,10 @@ export async function openOwner() {
       await answer();
     }
     const about = [...answered.keys()].map((key) => key.split(" ")[0]);
+    // A till's paper asks for the invoices beside it.
     const aside = await books.rows(
-      "SELECT id FROM document WHERE stage = 'rejected' AND id <> ALL ($1)",
+      `SELECT id FROM document WHERE stage = 'rejected' AND id <> ALL ($1)
+         AND coalesce(metadata #>> '{answers,invoices_counted,about,0}' <> ALL ($1), true)`,
       [about],
     );
     const [held] = await books.rows<Held>(sumsHeld);
