@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Data } from "../pieces/facts";
+import type { WorkflowPresentation } from "../records/workflow";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { taxed } from "../testing/monthly-papers";
 import type { Telling } from "../testing/tellings";
@@ -145,6 +146,30 @@ test("each paper asks as long as a sale of its days hangs on the answer, and nam
   await second.takeBack(desk, ids[1] ?? "");
   await desk.approveAll();
   expect(await named()).toEqual([]);
+});
+
+test("the plan has the returns of all months wait where their closings ask the same", async () => {
+  await desk.restart();
+  for (const month of ["03", "04"]) {
+    await closing(`${month}-14`, 1700).tell(desk);
+    await invoice(`${month}-12`, 720).tell(desk);
+  }
+  await desk.approveAll();
+  /** What can be prepared now, of these two months. */
+  const ready = async () => {
+    const asks = { read_only: true, scope: "global" };
+    const { presentation } = await desk.books.done("workflow_status", asks);
+    const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
+    return [...quick_actions, ...soon, ...later]
+      .filter(({ family }) => family === "declaration.prepare")
+      .flatMap(({ business_scope: { label } }) => /mars|avril/.exec(label ?? "") ?? [])
+      .toSorted();
+  };
+  expect(await ready()).toEqual([]);
+  const [first] = await asked("invoices_counted");
+  if (first) await answer(first, "all");
+  await desk.approveAll();
+  expect(await ready()).toEqual(["avril", "mars"]);
 });
 
 test("what an invoice asked in former versions is asked by its closing once the books are opened", async () => {

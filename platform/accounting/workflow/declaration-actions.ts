@@ -213,7 +213,10 @@ function holdsUp(
   if (needed === "nothing") return false;
   // Without its statement a month looks as if nothing had been paid in it.
   const isFirst = blocking || family === "bank.import_statements";
-  if (isFirst && matters.some(isMissingFrom(period, needed))) return true;
+  // What several papers ask alike stands in the month of the first, and the returns of all wait.
+  const asked = new Set(matters.flatMap(({ asked_alike }) => asked_alike ?? []));
+  const alike = facts.matters.filter(({ asked_alike }) => asked_alike && asked.has(asked_alike));
+  if (isFirst && [...matters, ...alike].some(isMissingFrom(period, needed))) return true;
   // What has days of its own holds up no others.
   const isElsewhere = blocking && matters.length > 0;
   return needed === "everything" && !isElsewhere && comesBefore(other, "returns", period);
