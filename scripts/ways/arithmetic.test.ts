@@ -101,6 +101,13 @@ test.each<[string, readonly Paper[], readonly Payment[], owed: number, vat: numb
     120,
     undefined,
   ],
+  [
+    "money back for goods, until it is approved",
+    [goods],
+    [paid(120, ["goods", 120]), { ...paid(-120, ["goods", 120]), pending: true }],
+    120,
+    undefined,
+  ],
   ["more than was asked", [sale], [paid(150, ["sale", 120])], -30, undefined],
   ["goods and services with a credit note", [sale, goods, credit], [], 120, undefined],
 ])("%s", (_, papers, payments, owed, vat) => {

@@ -30,6 +30,8 @@ export interface Payment {
   readonly moved: number | null;
   /** For one of its pieces: it isn't in the books yet. */
   readonly waits?: boolean;
+  /** Its entry isn't approved yet. */
+  readonly pending?: boolean;
   readonly parts: readonly {
     readonly role: string;
     readonly amount: number;
@@ -207,9 +209,21 @@ export function worthOf(
     }
     // A payment that isn't in the books yet brings VAT along, also that of goods which were paid ahead.
     const isToCome = own.some(({ id }) => awaited.some(({ paper }) => paper === id));
+    // Money back takes its VAT along, until its approval makes that on delivered goods due again.
+    const isGoingBack = own.some(
+      (paper) =>
+        vatOf(paper)[0] > 0 &&
+        booked.some(
+          ({ moved, pending, parts }) =>
+            pending &&
+            wayOf(paper) * (moved ?? 0) < 0 &&
+            parts.some((one) => one.paper === paper.id),
+        ),
+    );
     // What was paid for a service that was taken back is an advance, whose VAT stays due.
     const isHeld = own.some(({ id, state }) => state === "taken back" && paid.get(id));
-    const isLeftOut = isToCome || isHeld || isVatUnclear(own, papers, beyond.has(party));
+    const isLeftOut =
+      isToCome || isGoingBack || isHeld || isVatUnclear(own, papers, beyond.has(party));
     worth.set(party, { owed, vat: isLeftOut ? undefined : Math.round(vat) });
   }
   return worth;

@@ -28,7 +28,8 @@ const papers = `
 
 const payments = `
   SELECT txn.amount AS moved,
-    NOT EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn_id OR entry.id = recon.metadata->>'entry_id') AS waits, (
+    NOT EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn_id OR entry.id = recon.metadata->>'entry_id') AS waits,
+    EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn_id AND decision = 'PENDING') AS pending, (
     SELECT jsonb_agg(jsonb_build_object('role', role, 'amount', amount,
       'paper', concat_ws(' ', doc_id, metadata->>'third_party_id')) ORDER BY item_no)
     FROM reconciliation_item WHERE group_id = recon.id) AS parts

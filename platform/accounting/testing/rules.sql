@@ -285,23 +285,25 @@ WITH live AS MATERIALIZED (
   WHERE decision <> 'REJECTED' AND reversal_of_header_id IS NULL AND NOT EXISTS (
     SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 ), payment AS MATERIALIZED (
-  SELECT recon.id, metadata->>'entry_id' AS entry_id, held.amount, held.amount IS NULL OR lacks_vat OR (
+  SELECT recon.id, metadata->>'entry_id' AS entry_id, held.amount, is_pending, held.amount IS NULL OR lacks_vat OR (
       SELECT bool_or(nature IN ('OPENING_BALANCES', 'FEC_IMPORT_MANIFEST', 'FEC_IMPORT_UPDATE') OR stage = 'reversed'
         OR doc_date < books_begin() OR NOT is_ready(document))
       FROM reconciliation_item JOIN document ON document.id = doc_id WHERE group_id = recon.id) AS is_unclear,
     ARRAY(SELECT DISTINCT third_party_id FROM reconciliation_item JOIN document ON document.id = doc_id
       WHERE group_id = recon.id AND third_party_id IS NOT NULL) AS parties
   FROM reconciliation_group recon CROSS JOIN LATERAL (
-    SELECT sum(amount) AS amount, bool_or(lacks_vat) AS lacks_vat FROM live
+    SELECT sum(amount) AS amount, bool_or(lacks_vat) AS lacks_vat, bool_or(decision = 'PENDING') AS is_pending FROM live
     WHERE source_txn_id = txn_id OR id = metadata->>'entry_id') AS held
   WHERE EXISTS (SELECT FROM reconciliation_item WHERE group_id = recon.id AND doc_id IS NOT NULL)
 ), part AS (
   SELECT third_party_id AS party, live.amount AS held, live.amount * CASE WHEN is_goods THEN 0
     ELSE least(greatest(left_to_pay / piece.amount, 0), 1) END AS due,
-    has_goods AND NOT is_goods AND left_to_pay > 0 AS is_unclear
+    has_goods AND NOT is_goods AND left_to_pay > 0 OR (has_goods OR is_goods) AND EXISTS (
+      SELECT FROM payment back JOIN reconciliation_item ON group_id = back.id
+      WHERE doc_id = piece.id AND is_pending AND back.amount < 0) AS is_unclear
   FROM live JOIN document piece ON piece.id = source_doc_id JOIN v_open_doc_balance balance ON balance.id = piece.id
   -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery. How much of it is on
-  -- services beside them, only the paper tells.
+  -- services beside them, only the paper tells. Where that money goes back, its approval makes the VAT due again.
   CROSS JOIN LATERAL (
     SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(sells_goods) FILTER (WHERE account_code LIKE '7%'), false) AS is_goods,
       nature = 'FACTURE_CLIENT' AND bool_or(sells_goods AND fiscal_metadata->>'taux_tva' IS DISTINCT FROM '0.00')
