@@ -674,6 +674,18 @@ test("one of two alike payments that an export told at noon counts once, though 
   expect(await codesOf(day)).toEqual([]);
 });
 
+test("two alike payments of a day that were approved with one export each are both known to the third", async () => {
+  const [parking, press] = ["09-15 PARKING = 4.5", "09-15 PRESSE = 3"];
+  await explain(await statement(parking, press));
+  const day = [parking, parking, press, "09-16 TABAC = 10"];
+  const second = await statement(...day);
+  await answer(second, "duplicate_movements", "drop");
+  await explain(second);
+  const third = await statement(...day, "09-17 CAFE = 2");
+  await answer(third, "duplicate_movements", "drop");
+  expect(await movementsOf(third)).toEqual(["CAFE"]);
+});
+
 test("a statement that is put right after its double was approved asks about it", async () => {
   const told = ["04-05 GARAGE", "04-12 PRESSE"];
   const misread = await statement("01-05 GARAGE", "01-12 PRESSE");

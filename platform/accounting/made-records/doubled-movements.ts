@@ -164,7 +164,8 @@ export async function findDoubled(
     booked.has(operation) ? 1 : own.some(isSame(operation)) ? 0 : 2;
   const inOrder = movements.toSorted((one, other) => rankOf(one) - rankOf(other));
   const others = filed.filter(({ statement }) => statement !== id);
-  const alike = groupBy(others, ({ statement, date, amount }) => `${statement} ${date} ${amount}`);
+  // Of two that are alike, one export may have told one, and the next one the other.
+  const alike = groupBy(others, ({ date, amount }) => `${date} ${amount}`);
   const pairs = new Map(
     [...alike.values()].flatMap((same) => [
       ...pairAlike(
