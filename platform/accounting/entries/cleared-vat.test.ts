@@ -232,6 +232,10 @@ test.each<[string, readonly Part[], Declared, Declared]>([
     // Who pays in the end owes the VAT on services alone.
     await pay(invoice, "06", 1200);
     expect(await declared()).toEqual([...due, ...later]);
+    const bases = await desk.books.rows(
+      `SELECT sum((fiscal_metadata->>'base_ht')::numeric)::int AS net FROM journal_entry_line WHERE account_code = '44571'`,
+    );
+    expect(bases).toEqual([{ net: 1000 }]);
   },
 );
 

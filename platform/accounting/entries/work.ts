@@ -142,8 +142,12 @@ export async function loadWork(
         ({ source_doc_id, decision, reversed }) =>
           source_doc_id === piece.id && decision !== "REJECTED" && !reversed,
       );
-      const isAsThen = waitingIn(own.filter(isOfInvoice)) === balanceOf(booked.waiting);
-      return isAsThen ? booked : { ...booked, waiting: waitingThen(piece, own) };
+      const waited = waitingIn(own.filter(isOfInvoice));
+      if (waited === balanceOf(booked.waiting)) return booked;
+      // The money that had come ahead may be gone since.
+      const { waiting } = bookedThen(piece, true);
+      const isAhead = waited === balanceOf(waiting);
+      return { ...booked, waiting: isAhead ? waiting : waitingThen(piece, own) };
     },
     waitingAhead: (piece) =>
       mergeLines([
