@@ -209,21 +209,16 @@ export function worthOf(
     }
     // A payment that isn't in the books yet brings VAT along, also that of goods which were paid ahead.
     const isToCome = own.some(({ id }) => awaited.some(({ paper }) => paper === id));
-    // Money back takes its VAT along, until its approval makes that on delivered goods due again.
-    const isGoingBack = own.some(
+    // Payments and refunds take all VAT along that waits. Their approval puts right that on delivered goods.
+    const isToApprove = own.some(
       (paper) =>
         vatOf(paper)[0] > 0 &&
-        booked.some(
-          ({ moved, pending, parts }) =>
-            pending &&
-            wayOf(paper) * (moved ?? 0) < 0 &&
-            parts.some((one) => one.paper === paper.id),
-        ),
+        booked.some(({ pending, parts }) => pending && parts.some((one) => one.paper === paper.id)),
     );
     // What was paid for a service that was taken back is an advance, whose VAT stays due.
     const isHeld = own.some(({ id, state }) => state === "taken back" && paid.get(id));
     const isLeftOut =
-      isToCome || isGoingBack || isHeld || isVatUnclear(own, papers, beyond.has(party));
+      isToCome || isToApprove || isHeld || isVatUnclear(own, papers, beyond.has(party));
     worth.set(party, { owed, vat: isLeftOut ? undefined : Math.round(vat) });
   }
   return worth;

@@ -300,10 +300,12 @@ WITH live AS MATERIALIZED (
     ELSE least(greatest(left_to_pay / piece.amount, 0), 1) END AS due,
     has_goods AND NOT is_goods AND left_to_pay > 0 OR (has_goods OR is_goods) AND EXISTS (
       SELECT FROM payment back JOIN reconciliation_item ON group_id = back.id
-      WHERE doc_id = piece.id AND is_pending AND back.amount < 0) AS is_unclear
+      WHERE doc_id = piece.id AND is_pending AND (back.amount < 0 OR EXISTS (
+        SELECT FROM document WHERE metadata->>'brings_due' = piece.id))) AS is_unclear
   FROM live JOIN document piece ON piece.id = source_doc_id JOIN v_open_doc_balance balance ON balance.id = piece.id
   -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery. How much of it is on
-  -- services beside them, only the paper tells. Where that money goes back, its approval makes the VAT due again.
+  -- services beside them, only the paper tells. Where that money goes back, its approval makes the VAT due again,
+  -- and that of a later payment takes off what was due already.
   CROSS JOIN LATERAL (
     SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(sells_goods) FILTER (WHERE account_code LIKE '7%'), false) AS is_goods,
       nature = 'FACTURE_CLIENT' AND bool_or(sells_goods AND fiscal_metadata->>'taux_tva' IS DISTINCT FROM '0.00')
