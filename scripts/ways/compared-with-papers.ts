@@ -71,8 +71,7 @@ const moved = `
     sum(CASE operation->>'sens' WHEN 'DEBIT' THEN -1 ELSE 1 END * (operation->>'montant')::numeric) AS amount
   FROM bank_transaction txn JOIN document statement ON statement.id = document_id JOIN source_file file ON file.id = source_file_id
   CROSS JOIN LATERAL (SELECT extract_json->'operations'->extract_index AS operation) AS paper
-  WHERE EXISTS (SELECT FROM reconciliation_group WHERE txn_id = txn.id)
-    AND EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn.id) GROUP BY bank_account_id`;
+  WHERE EXISTS (SELECT FROM (${standing}) AS entry WHERE source_txn_id = txn.id) GROUP BY bank_account_id`;
 
 /** A return that was filed settles all VAT of its days, once that was approved. What a closed year hands on was there already. */
 const unsettled = `
