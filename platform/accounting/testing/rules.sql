@@ -122,7 +122,13 @@ WITH final AS MATERIALIZED (
           SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED'))
       OR EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
         LEFT JOIN bank_transaction txn ON txn.id = txn_id
-        WHERE doc_id = document.id AND coalesce(txn.header_id, recon.metadata->>'entry_id') IS NULL) AS waits
+        WHERE doc_id = document.id AND coalesce(txn.header_id, recon.metadata->>'entry_id') IS NULL)
+      -- Who pays what a credit note had ended is owed it back once that payment is approved.
+      OR EXISTS (SELECT FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+        JOIN journal_entry_header payment ON payment.source_txn_id = txn_id AND payment.decision = 'PENDING'
+        JOIN journal_entry_header own ON own.source_doc_id = document.id JOIN journal_entry_line line ON line.header_id = own.id
+        JOIN lettering_item ON entry_line_id = line.id JOIN lettering_group lettered ON lettered.id = lettering_item.group_id
+        WHERE doc_id = document.id AND is_balanced) AS waits
   FROM v_open_doc_balance JOIN document USING (id)
   WHERE (nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' OR nature = 'FRAIS') AND third_party_id IS NOT NULL
   UNION ALL
