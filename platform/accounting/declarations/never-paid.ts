@@ -30,7 +30,7 @@ const isToCome = `(
 /** Chosen before anything is asked of them: large books have few such pieces. */
 const open = `
   SELECT document.id, nature, third_party_id AS party_id, nature LIKE '%_CLIENT' AS is_sale, left_to_pay AS amount,
-    payment_sign(document) AS sign, doc_date, coalesce(due_date, doc_date + 30) AS due, booked_on,
+    payment_sign(document) AS sign, doc_date, coalesce(due_date, doc_date + 30) AS due, booked_on, written_at,
     piece_name(document) AS name,
     is_till, is_fees, says_paid
   FROM (
@@ -47,7 +47,7 @@ const open = `
   CROSS JOIN LATERAL (SELECT bills_fees(document) AS is_fees,
     nature IN ('FACTURE_CLIENT', 'ACOMPTE_CLIENT') AND NOT is_till AND ${saysPaid} AS says_paid) AS told
   CROSS JOIN LATERAL (
-    SELECT min(entry_date) AS booked_on, bool_or(EXISTS (
+    SELECT min(entry_date) AS booked_on, min(header.created_at) AS written_at, bool_or(EXISTS (
       SELECT FROM journal_entry_line WHERE header_id = header.id AND account_code ~ '^445[67]')) AS bears_vat
     FROM standing_entries() header WHERE source_doc_id = document.id AND source_txn_id IS NULL) AS entry
   JOIN v_open_doc_balance balance ON balance.id = document.id
@@ -135,7 +135,9 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
   tx.all<NeverPaid>(
     `WITH bank AS MATERIALIZED (
        -- Until its next statement comes, the bank says nothing of anybody's payment.
-       SELECT which, until, (${lastTold}) AS day
+       SELECT which, until, (${lastTold}) AS day, (
+         SELECT max(former.created_at) FROM fiscal_declaration former JOIN period told ON told.id = period_id
+         WHERE which = 'before' AND form_code = 'CA3' AND told.end_date <= until) AS told_at
        FROM period CROSS JOIN LATERAL (VALUES
          ('now', CASE WHEN $2 THEN 'infinity' ELSE end_date END),
          ('before', CASE WHEN $2 THEN '-infinity' ELSE start_date - 1 END)) AS looked (which, until)
@@ -144,7 +146,8 @@ export const neverPaid = (tx: Reader, { period_id, code, form_type }: Filing) =>
      ), usual AS MATERIALIZED (${usual}
      ), named AS (
        SELECT open.*, which
-       FROM open JOIN bank ON booked_on <= until
+       -- What came back since, as a till was said not to count it, was in no return.
+       FROM open JOIN bank ON booked_on <= until AND (written_at < told_at) IS NOT FALSE
        LEFT JOIN usual USING (party_id, is_sale, day)
        CROSS JOIN LATERAL (
          SELECT day - doc_date AS age, day - due AS late, coalesce(days, 0) AS usual) AS waited

@@ -16,13 +16,14 @@ const play = (papers: readonly Telling[], moved: readonly Movement[], answer: st
       /^(invoices_counted|deposits_counted|sales_told_twice)$/.test(code) ? answer : undefined,
   });
 
-async function march(): Promise<string> {
+async function monthly(month: string): Promise<string> {
   const [period] = await desk.books.rows<{ id: string }>(
     "SELECT id FROM period WHERE type = 'TVA' AND start_date = $1",
-    [`${desk.year}-03-01`],
+    [`${desk.year}-${month}-01`],
   );
   return period?.id ?? "";
 }
+const march = () => monthly("03");
 
 async function signs(): Promise<readonly string[]> {
   const period = await march();
@@ -213,6 +214,24 @@ test("a small invoice that the till is wrongly said to count is named by its sum
   const asked = { period_id: await march(), form_code: "CA3" };
   const { to_check } = await desk.done("fiscal_action", "PREPARE", asked);
   expect(String(to_check)).toMatch(/est censée compter \(Librairie 03-20 F 03-20\).*dites-le/);
+});
+
+test("an invoice that a till counted wrongly until its month was filed is named by the next return", async () => {
+  await desk.restart();
+  const description = "Buffet, payée par carte le 05/03";
+  const papers = [till(), invoice("03-05", { description, montants: taxed(100) })];
+  await play(papers, [["03-30", "REMISE CB DU 28/03", 3120]], "all");
+  const prepare = async (month: string) =>
+    desk.done("fiscal_action", "PREPARE", { period_id: await monthly(month), form_code: "CA3" });
+  const { declaration_id } = await prepare("03");
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+
+  const [source] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+  const params = { id: source?.id, patch: { answer: { about: "invoices", answer: "none" } } };
+  await desk.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
+  await desk.approveAll();
+  const { to_check } = await prepare("04");
+  expect(String(to_check)).toMatch(/Aucun paiement n’est connu pour 120.€ .*Librairie 03-05/);
 });
 
 test.each([
