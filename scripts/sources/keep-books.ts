@@ -304,7 +304,7 @@ export class Owner {
   }
 
   /** Who was asked before knows where he said it, and that his new program counts otherwise. */
-  private async tellChange(month: Day): Promise<void> {
+  protected async tellChange(month: Day): Promise<void> {
     const told = await this.books.rows<{ id: string }>(
       `SELECT id FROM sales_source WHERE answers @> '[{"about": "invoices"}]'`,
     );

@@ -60,6 +60,7 @@ class BusyOwner extends Owner {
     }
     this.hasTime = true;
     await this.answer();
+    for (const month of company.months) await this.tellChange(month);
     await this.tryReturns(company.months.at(-1) ?? "");
     return [...this.found].map(([month, sales]) => `${month.slice(0, 7)}  ${sales}`);
   }
