@@ -61,6 +61,7 @@ async function pay(piece: string, month: string, amount: number) {
   const lignes = [{ type: "TXN", txn_id, amount: Math.abs(amount) }];
   await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: piece, lignes });
   await desk.approve(statement);
+  return statement;
 }
 
 test.each<[string, readonly Part[], number, readonly Part[], string]>([
@@ -238,6 +239,15 @@ test.each<[string, readonly Part[], Declared, Declared]>([
     expect(bases).toEqual([{ net: 1000 }]);
   },
 );
+
+test("VAT on goods is due once where the money paid ahead is gone before their invoice is approved", async () => {
+  const invoice = await bill("FACTURE_CLIENT", "04", goods(1000));
+  const statement = await pay(invoice, "03", 1200);
+  await desk.done("accounting_action", "REVERSE_DOCUMENT_ENTRIES", { document_id: statement });
+  await desk.approveAll();
+  expect(await declared()).toEqual([["04", -200]]);
+  expect(await vat()).toEqual([{ line: "44571 -200" }]);
+});
 
 test.each([
   ["CLIENT", 1, work(1000)],

@@ -67,7 +67,7 @@ const wasDelivered = "TVA de marchandises livrées, payées d’avance par une s
 
 const waits = (piece: string) => `EXISTS (
   SELECT FROM journal_entry_header header JOIN journal_entry_line ON header_id = header.id
-  WHERE source_doc_id = ${piece} AND account_code = '4458')`;
+  WHERE source_doc_id = ${piece} AND account_code = '4458' AND decision = 'APPROVED')`;
 
 /** In SQL, of a payment: its movement is understood anew. */
 const isTakenBack = isReversed("txn.header_id");
