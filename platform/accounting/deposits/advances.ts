@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { accounts } from "../core/accounts";
 import { asStored, type Reader, type Transaction } from "../core/database";
 import { type Row, type RowChange, rowOf } from "../core/recorded";
-import { type Changed, inWork, type TiesOf } from "../core/ties";
+import { type Changed, endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { advanceCategory, convert, lineData } from "../pieces/amount-lines";
 import { answeredAbout, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
@@ -157,12 +157,16 @@ function withDeposits(
   };
 }
 
-/** What is left of a deposit is told by the entries, which are written after all pieces were examined. */
+/**
+ * What is left of a deposit is told by the entries, which are written after all pieces were examined. One that a till
+ * turns out to count has none left, and may have been examined after its invoice.
+ */
 export function changesAdvance(change: RowChange): boolean {
-  return (
-    change.table === "journal_entry_line" &&
-    [...paidAhead, accounts.clientAdvance].includes(String(rowOf(change).account_code))
-  );
+  const row = rowOf(change);
+  return change.table === "document"
+    ? String(row.nature).startsWith("ACOMPTE_") && endsOrReturns(change)
+    : change.table === "journal_entry_line" &&
+        [...paidAhead, accounts.clientAdvance].includes(String(row.account_code));
 }
 
 const answerIn = ({ metadata }: Row) =>

@@ -103,3 +103,15 @@ test.each<[string, string, readonly Telling[]]>([
     }
   },
 );
+
+test("a deposit that the till turns out to count comes off no invoice, though that one was brought before it", async () => {
+  await desk.restart();
+  const work = { accounting_category: "prestation_services" };
+  const invoice = sale({ ...work, numero_facture: "F-2", date_facture: "04-12" });
+  for (const paper of [invoice, billed]) await paper.tell(desk);
+  await answerAll("counted");
+  await closing(1200).tell(desk);
+  await answerAll("counted");
+  await desk.approveAll();
+  expect(await desk.balances("^(4191|70)")).toEqual({ "706": -1500 });
+});
