@@ -316,7 +316,7 @@ async function refuseIrreversible(
   );
   if (follows) {
     throw new Refusal(
-      "La TVA de cette écriture suit ce qui a soldé la pièce : contrepassez plutôt l’avoir, le règlement ou la pièce, elle sera corrigée d’elle-même.",
+      "La TVA de cette écriture suit ce qui a soldé la pièce\u00a0: contrepassez plutôt l’avoir, le règlement ou la pièce, elle sera corrigée d’elle-même.",
     );
   }
 }

@@ -25,13 +25,11 @@ export const toBeChosen = "ask";
 
 /** Somebody has to say which account a statement is about. */
 export interface AccountDoubt {
-  readonly because: /** It may be that of an account without one. */
-    | "new_iban"
-    /** An account with another IBAN, or none, tells the same. */
-    | "alike"
-    /** The account that it names has other movements on these days. */
-    | "other_movements"
-    | "unknown";
+  /**
+   * "new_iban": it may be that of an account without one. "alike": an account with another IBAN, or none, tells the same.
+   * "other_movements": the account that it names has other ones on these days.
+   */
+  readonly because: "new_iban" | "alike" | "other_movements" | "unknown";
   /** The account in question. */
   readonly name?: string | undefined;
   /** The likeliest answer. */
