@@ -110,22 +110,24 @@ test("what a remark names is opened by a click, from the question whether the re
   });
   const opened = vi.fn();
   onTestFinished(listen("tolvo-open-document", opened));
+  // The page behind names the same.
+  const dialog = page.getByRole("dialog");
   const links = { "VIR LION FACTOR (BORD 7)": "statement", "Martin et fils": "invoice" };
   for (const [name, doc_id] of Object.entries(links)) {
     await page.getByRole("button", { name: "Déposer" }).click();
-    const link = page.getByRole("button", { name, exact: true });
+    const link = dialog.getByRole("button", { name, exact: true });
     await expect.element(link).toBeVisible();
-    expect(page.getByRole("button", { name: /Martin|LION/ }).elements()).toHaveLength(2);
+    expect(dialog.getByRole("button", { name: /Martin|LION/ }).elements()).toHaveLength(2);
     await link.click();
     expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id }));
-    await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+    await expect.element(dialog).not.toBeInTheDocument();
   }
   expect(opened).toHaveBeenCalledWith(expect.objectContaining({ movement: "txn" }));
 
   const settings = vi.fn();
   onTestFinished(listen("tolvo-open-settings", settings));
   await page.getByRole("button", { name: "Déposer" }).click();
-  await page.getByRole("dialog").getByRole("button", { name: "Caisse et encaissements" }).click();
+  await dialog.getByRole("button", { name: "Caisse et encaissements" }).click();
   expect(settings).toHaveBeenCalledWith({ tab: "company" });
 
   // A long list is folded, and each of it can be opened all the same.
@@ -136,10 +138,10 @@ test("what a remark names is opened by a click, from the question whether the re
     "(VIR LION FACTOR (BORD 7) et Martin et fils). Si",
     "ventes (A1, B2, C3, D4, E5 et 2 autres).",
   ]) {
-    await expect.element(page.getByRole("dialog")).toHaveTextContent(text);
+    await expect.element(dialog).toHaveTextContent(text);
   }
-  await page.getByRole("button", { name: "2 autres" }).click();
-  await page.getByRole("button", { name: "G7" }).click();
+  await dialog.getByRole("button", { name: "2 autres" }).click();
+  await dialog.getByRole("button", { name: "G7" }).click();
   expect(opened).toHaveBeenLastCalledWith(expect.objectContaining({ doc_id: "G7" }));
 });
 

@@ -860,6 +860,8 @@ test("a corrected share says whether the next bills follow it", async () => {
   const sent = () =>
     changes.filter(({ name }) => name.endsWith("SET_RATE")).map(({ params }) => params);
   await vi.waitFor(() => expect(sent()).toMatchObject([{ rule_key: "van", memo: true }]));
+  // It rests while the rule is saved.
+  await expect.element(memory).toBeEnabled();
   memory.element().focus();
   await userEvent.keyboard(" ");
   await vi.waitFor(() => expect(sent().at(-1)).toMatchObject({ rule_key: "car", memo: false }));
