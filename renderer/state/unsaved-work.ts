@@ -28,8 +28,9 @@ export function useUnsavedCorrections() {
   };
 }
 
-/** What was typed for a piece and isn't kept yet. */
-export const createUnsavedWork = (id: string) => createUnsaved(ofBooks(useSDK()), id);
+/** What was typed for a piece or a record and isn't kept yet. */
+export const createUnsavedWork = (id: string, folder: Folder = useSDK()) =>
+  createUnsaved(ofBooks(folder), id);
 
 /** The same for a file, which each workspace has for itself. */
 export const createUnsavedText = (path: string) => createUnsaved(ofFiles(useSDK()), path);

@@ -163,6 +163,30 @@ test("a form that was being filled in when its window ended goes on with that, a
   await expect.element(textbox("Client")).toHaveValue("");
 });
 
+test("so does the form of a record that is there, until others have changed that", async () => {
+  const stored = { id: "d1", client: "Alma", notes: "", price: 100 };
+  const open = async (items = {}) => {
+    const opened = await openView(view, { items, rows: () => [stored] });
+    await page.getByText("Alma").hover();
+    await page.getByTitle("Modifier").click();
+    return opened;
+  };
+  const former = await open();
+  await textbox("Notes").fill("Payable en deux fois");
+  await vi.waitFor(() => expect(JSON.stringify(former.items)).toContain("deux fois"));
+  const left = { ...former.items };
+  former.close();
+
+  const next = await open({ ...left });
+  await expect.element(textbox("Notes")).toHaveValue("Payable en deux fois");
+  await expect.element(button("Enregistrer")).toBeEnabled();
+  next.close();
+  stored.price = 150;
+  await open(left);
+  await pause(100);
+  await expect.element(textbox("Notes")).toHaveValue("");
+});
+
 test("a form that another window has still open leaves what is typed there to it", async () => {
   const other = await openView(view);
   await button("Ajouter : Facture").click();

@@ -8,7 +8,9 @@ import type { DialogProps } from "../../kit/dialog/dialog";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
+import { createUnsavedWork } from "../../state/unsaved-work";
 import { FormRefusal } from "../form-refusal";
+import { keepEntered } from "../keep-entered";
 import { changeRecord } from "./change-record";
 import { DeleteQuestion } from "./delete-question";
 import { EditorHelpers } from "./editor-helpers";
@@ -17,7 +19,6 @@ import { createEntityEditor, type SaveResult, saveEntity } from "./entity-editor
 import { focusRefused } from "./focus-refused";
 import { FormFields } from "./form-fields";
 import { InvoiceTotal } from "./invoice-total";
-import { keepNewRecord } from "./keep-new-record";
 import { createSubmission } from "./submission";
 
 interface StoredRecord {
@@ -44,7 +45,11 @@ export function EntityCrudDialog(props: EntityDialogProps) {
   const { config, record, proposed } = props;
   const initialValues = record?.values ?? proposed;
   const editor = createEntityEditor({ config, initialValues, isNew: !record });
-  if (!record) keepNewRecord(editor, proposed);
+  const kept = record ? `record:${record.id}` : `new:${config.action ?? config.entityType}`;
+  keepEntered(createUnsavedWork(kept), record ? "form" : JSON.stringify(proposed ?? {}), {
+    ...editor,
+    ...(record && { stored: editor.knownData }),
+  });
   const name = config.label.toLowerCase();
   const title = config.action ? config.label : record ? `Modifier ${name}` : newOne(name);
   const [isDeletionAsked, askDeletion] = createSignal(false);

@@ -266,8 +266,8 @@ export function createEntityEditor({ config, initialValues = {}, isNew }: Editor
       const { companions, copied, typed } = held();
       return visible().some(isEntered) ? { companions, copied, typed } : undefined;
     },
-    resume: (left: Entered) =>
-      setHeld((now) => ({ ...now, ...left, typed: { ...left.typed, ...now.typed } })),
+    resume: ({ companions, copied, typed }: Entered) =>
+      setHeld((now) => ({ ...now, companions, copied, typed: { ...typed, ...now.typed } })),
     /** Takes what is known of the record that a field names. */
     choose(by: string, row: Fields) {
       // Also what the lines go by: a tenant's VAT.

@@ -262,8 +262,9 @@ test("rules are made and changed for one company, and a refused choice goes back
   expect([...(books[garage]?.values() ?? [])]).toEqual([hotel]);
 });
 
-const saidOfTill = () =>
+const saidOfTill = (items: Record<string, string> = {}) =>
   openCompanyTab("company", {
+    items,
     newBooks: (): { told: readonly Fields[]; given: unknown[] } => ({
       told: [{ about: "invoices", answer: "none" }],
       given: [],
@@ -315,6 +316,21 @@ test("what a till counts too is changed once it is said since when, with what he
   await button("Changer la date").click();
   await button("Depuis toujours").click();
   await expect.poll(() => given()?.[2]).toEqual({ answer: { about: "invoices", answer: "all" } });
+});
+
+test("an answer that isn’t dated yet stands there again when the window was loaded anew", async () => {
+  const former = await saidOfTill();
+  await button("Détail").first().click();
+  await choose("Vos factures", "Toutes");
+  await textbox("Depuis quand\u00a0?").fill("01/05/2026");
+  await expect.poll(() => JSON.stringify(former.items)).toContain("2026-05-01");
+  const left = { ...former.items };
+  former.close();
+
+  await saidOfTill(left);
+  await button("Détail").first().click();
+  await expect.element(textbox("Depuis quand\u00a0?")).toHaveValue("01/05/2026");
+  await expect.element(button("Vos factures")).toHaveTextContent("Toutes");
 });
 
 test("an answer that isn’t dated yet is lost to no Escape, no click beside and no other tab", async () => {

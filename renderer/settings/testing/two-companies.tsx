@@ -17,6 +17,8 @@ interface Tools<Books> {
   readonly answer: (books: Books, tool: string, args: Fields) => Fields;
   readonly isNew?: boolean;
   readonly day?: string;
+  /** What an earlier window has stored. */
+  readonly items?: Record<string, string>;
 }
 
 /** What a page remembers of a company is kept by its folder. */
@@ -27,7 +29,7 @@ const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
 export async function openCompanyTab<Books>(
   tab: string,
-  { newBooks, answer, isNew, day }: Tools<Books>,
+  { newBooks, answer, isNew, day, items = {} }: Tools<Books>,
 ) {
   const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
   let current = bakery;
@@ -64,6 +66,7 @@ export async function openCompanyTab<Books>(
   const window = await openSettings(settings, {
     host,
     path: routeOf(bakery),
+    items,
     answers: { "/database/mcp-call": call },
     platform: {
       listCompanies: async () =>
@@ -89,6 +92,8 @@ export async function openCompanyTab<Books>(
   });
   return {
     books,
+    items,
+    close: window.close,
     /** The next change of this company; those of the one before may still be on their way. */
     refuseNext() {
       refusing = current;

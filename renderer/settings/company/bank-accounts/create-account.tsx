@@ -1,8 +1,8 @@
-import { createStore } from "solid-js/store";
 import { filledFields } from "../../../foundation/values";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { createNewRecord } from "../record/new-record";
+import { createNewFields } from "../record/unsaved";
 import { AccountForm } from "./account-form";
 import {
   type AccountFields,
@@ -23,7 +23,7 @@ const nothingYet: AccountFields = {
 };
 
 export function CreateBankView(props: { reading: AccountsReading; onBack: () => void }) {
-  const [account, setAccount] = createStore<AccountFields>({ ...nothingYet });
+  const [account, setAccount] = createNewFields(props.reading, "bank_account", nothingYet);
   const record = createNewRecord(props, () => {
     const tidy = tidyAccount(account);
     if (!isIbanRight(tidy)) return "IBAN invalide (ex\u00a0: FR7630006000011234567890189).";

@@ -1,9 +1,11 @@
 import { createEffect, createSignal, on, type ParentProps, Show } from "solid-js";
 import { type Day, formatDay, isDay } from "../../../../platform/accounting/records/days";
+import { keepEntered } from "../../../forms/keep-entered";
 import { createTask } from "../../../forms/task";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { firstFocusable } from "../../../kit/focusable";
 import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settings-row";
+import type { UnsavedWork } from "../../../state/unsaved-work";
 import { TolvoDateInput } from "../../../tables/date-field/date-input";
 import { type Answer, answerBefore, labelOf, type ToldOfSource } from "./source-answers";
 import "./answer-row.css";
@@ -43,6 +45,7 @@ function historyOf({ answers }: ToldOfSource): string | undefined {
 /** An answer, changed only once it is said since when: a mistake is put right from the start, a new program isn't. */
 export function AnswerRow(props: {
   readonly told: ToldOfSource;
+  readonly unsaved: UnsavedWork;
   /** Whether it was taken. */
   readonly onSave: (answer: NewAnswer) => Promise<boolean>;
 }) {
@@ -52,6 +55,18 @@ export function AnswerRow(props: {
   const [before, setBefore] = createSignal<Answer>();
   const task = createTask();
   let form!: HTMLFormElement;
+  keepEntered(props.unsaved, props.told.about, {
+    left() {
+      const answer = next();
+      return answer && { answer, since: since(), before: before() };
+    },
+    resume(left) {
+      setNext(left.answer);
+      setSince(left.since);
+      setBefore(left.before);
+    },
+    stored: () => props.told.answers,
+  });
 
   const current = () => props.told.answers.at(-1)?.answer;
   const day = () => (isDay(since()) ? since() : undefined);

@@ -16,6 +16,7 @@ import { SettingsRow, SettingsSelectRow } from "../../../kit/settings-row/settin
 import { TolvoTextInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsHeader, SettingsPage, SettingsSection, SettingsValue } from "../../blocks/blocks";
 import type { SalesSourceRow } from "../../company-sql";
+import { createUnsavedSettings } from "../record/unsaved";
 import { AnswerRow, SourceActions } from "./answer-row";
 import type { SourcesReading } from "./sales-sources";
 import { nameOf, toldOfSource } from "./source-answers";
@@ -28,6 +29,7 @@ const kinds = (Object.keys(sourceKinds) as SourceKind[]).map((value) => ({
 /** One till, card service or shop on the net: what it is, and what its totals count too. */
 export function EditSource(props: { reading: SourcesReading; id: string; onBack: () => void }) {
   const dialog = useDialog();
+  const unsaved = createUnsavedSettings(props.reading, props.id);
   const all = () => props.reading.value() ?? [];
   const source = () => all().find(({ id }) => id === props.id);
   const record = createKeptRecord<Pick<SalesSourceRow, "name" | "kind">>({
@@ -102,6 +104,7 @@ export function EditSource(props: { reading: SourcesReading; id: string; onBack:
                   {(told) => (
                     <AnswerRow
                       told={told()}
+                      unsaved={unsaved}
                       onSave={(answer) =>
                         change({ answer: { about, ...answer } }, "Réponse enregistrée")
                       }

@@ -1,5 +1,4 @@
 import { Show } from "solid-js";
-import { createStore } from "solid-js/store";
 import {
   type ConditionField,
   type DeductibilityRule,
@@ -10,6 +9,7 @@ import { TolvoDialogActions } from "../../../kit/dialog/tolvo-dialog";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import type { CompanyReading } from "../../company-reads";
 import { createNewRecord } from "../record/new-record";
+import { createNewFields } from "../record/unsaved";
 import { ConditionBuilder } from "./condition-builder";
 import { generateKey } from "./conditions";
 import { changeMode, RuleForm } from "./rule-form";
@@ -30,7 +30,7 @@ export function CreateRule(props: {
   fields: readonly ConditionField[];
   onBack: () => void;
 }) {
-  const [rule, setRule] = createStore<DeductibilityRule>({ ...newRule });
+  const [rule, setRule] = createNewFields(props.reading, "rule", newRule);
   const record = createNewRecord(props, () => {
     const key = generateKey(rule.title);
     const known = props.rules.find((other) => other.key === key);

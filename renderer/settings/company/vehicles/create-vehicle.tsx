@@ -1,26 +1,28 @@
-import { createSignal } from "solid-js";
-import { createStore } from "solid-js/store";
 import type { Vehicle } from "../../../../platform/accounting/records/vehicles";
 import { TolvoButton } from "../../../kit/button/tolvo-button";
 import { TolvoNumberInput } from "../../../kit/text-field/tolvo-text-input";
 import { SettingsHeader, SettingsPage } from "../../blocks/blocks";
 import { createNewRecord } from "../record/new-record";
+import { createNewFields } from "../record/unsaved";
 import { VehicleForm } from "./vehicle-form";
 import { readPower, type VehiclesReading } from "./vehicle-record";
 
-type NewVehicle = Omit<Vehicle, "id" | "puissance_cv" | "is_active">;
+interface NewVehicle extends Pick<Vehicle, "label" | "vehicle_type" | "is_electric"> {
+  readonly power: string;
+}
 
 export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () => void }) {
-  const [vehicle, setVehicle] = createStore<NewVehicle>({
+  const [vehicle, setVehicle] = createNewFields<NewVehicle>(props.reading, "vehicle", {
     label: "",
     vehicle_type: "auto",
     is_electric: false,
+    power: "5",
   });
-  const [power, setPower] = createSignal("5");
   const record = createNewRecord(props, () => {
-    const puissance_cv = readPower(power());
+    const { power, ...fields } = vehicle;
+    const puissance_cv = readPower(power);
     if (puissance_cv === undefined) return "La puissance fiscale doit être un nombre positif.";
-    const params = { ...vehicle, label: vehicle.label.trim(), puissance_cv };
+    const params = { ...fields, label: vehicle.label.trim(), puissance_cv };
     return ({ mcpCall }) => mcpCall("ik_action", { action: "ADD_VEHICLE", params });
   });
 
@@ -47,9 +49,9 @@ export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () 
             unit="CV"
             align="right"
             inputMode="numeric"
-            value={power()}
-            data-invalid={readPower(power()) === undefined ? "true" : undefined}
-            onInput={(event) => setPower(event.currentTarget.value)}
+            value={vehicle.power}
+            data-invalid={readPower(vehicle.power) === undefined ? "true" : undefined}
+            onInput={(event) => setVehicle({ power: event.currentTarget.value })}
           />
         }
       />
