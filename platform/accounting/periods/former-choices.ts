@@ -1,8 +1,10 @@
 import type { Columns, Reader, Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import { type Day, dayOf, todayIso } from "../records/days";
-import type { SimplifiedVat } from "./calendar";
+import { exerciseHolding } from "../records/exercise";
+import { type SimplifiedVat, type VatRegime, vatRegimeIn } from "./calendar";
 import {
+  calendarRules,
   type DatedSettings,
   type Former,
   type FormerChoices,
@@ -27,19 +29,40 @@ export function formerCalendar(stored: StoredSettings, next: Choices): FormerCho
   const rhythm = wasExempt ? former.taxed?.regime : regime_tva;
   return {
     ...former,
-    regime_tva:
-      isExempt || !rhythm
-        ? former.regime_tva
-        : withDay(
-            formerOf(rhythm, former.regime_tva, next.regime_tva, stored),
-            next.regime_tva_depuis,
-          ),
+    regime_tva: isExempt || !rhythm ? former.regime_tva : formerRhythm(rhythm, stored, next),
     closing: withDay(
       formerOf(closingDay(stored), former.closing, closingDay(next), stored),
       next.closing_depuis,
     ),
     taxed: isExempt ? (wasExempt ? former.taxed : { regime: regime_tva, since }) : undefined,
   };
+}
+
+/** Whoever turns to the simplified regime after its end gets the quarters that the law has in its place. */
+export function vatRegimeChosen(
+  stored: StoredSettings,
+  { regime_tva, regime_tva_depuis: since }: Choices,
+): VatRegime {
+  return since
+    ? vatRegimeIn(exerciseHolding(since, calendarRules(stored)), regime_tva, stored)
+    : regime_tva;
+}
+
+function formerRhythm(
+  rhythm: VatRegime,
+  stored: StoredSettings,
+  next: Choices,
+): Former<VatRegime> | undefined {
+  const { regime_tva, regime_tva_depuis: since } = next;
+  const before = stored.metadata.former?.regime_tva;
+  const chosen = vatRegimeChosen(stored, next);
+  if (!since || chosen === regime_tva) {
+    return withDay(formerOf(rhythm, before, regime_tva, stored), since);
+  }
+  const on = stored.today;
+  const replaced = lasting({ was: rhythm, on, until: since, before }, chosen);
+  // Without a day: its owner is asked whether he had it until its end.
+  return replaced?.was === regime_tva ? replaced : { was: regime_tva, on, before: replaced };
 }
 
 const closingDay = ({ closing_month, closing_day }: Choices) =>
@@ -135,7 +158,7 @@ export async function endMicro(tx: Transaction, since: Since): Promise<void> {
 const isEmpty = (value: unknown) => value === null || isSame(value, {});
 
 /** Without a choice that counted for no day, and without one that goes on. */
-function lasting(former: Former<unknown>, next: unknown): Former<unknown> | undefined {
+function lasting<Choice>(former: Former<Choice>, next: Choice): Former<Choice> | undefined {
   const { was, until, before } = former;
   if (isSame(was, next)) return before;
   const isOver = until && before?.until && until <= before.until;

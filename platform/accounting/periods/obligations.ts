@@ -48,14 +48,15 @@ export function expectedForms(
   const regime_tva = exercise
     ? vatRegimeIn(exercise, settings.regime_tva, settings)
     : settings.regime_tva;
+  const own = { ...settings, regime_tva };
   const codes = rules
     .filter(
       (rule) =>
         rule.is_active &&
         !rule.is_optional &&
         isInForce(rule, period) &&
-        concerns(rule, { ...settings, regime_tva }) &&
-        suits(rule, period, exercises, settings),
+        concerns(rule, own) &&
+        suits(rule, period, exercises, own),
     )
     .map((rule) => rule.form_code);
   return [...new Set(codes)];
@@ -104,12 +105,11 @@ function suits(
 function followsRegime(
   period: Span,
   exercises: readonly Span[],
-  { regime_tva, simplifiedVatEnds }: FiscalSettings,
+  { regime_tva }: FiscalSettings,
 ): boolean {
   return exercises.some((exercise) => {
     const rules = {
       vatRegime: regime_tva,
-      simplifiedVatEnds,
       corporateTax: false,
       closingMonth: 12,
       closingDay: 31,

@@ -97,11 +97,15 @@ export function calendarRules(settings: StoredSettings): CalendarRules {
   };
 }
 
-function formerRhythm(former: Former<VatRegime> | undefined): CalendarRules["formerVat"] {
+/** What was told of a later one ends it. */
+function formerRhythm(
+  former: Former<VatRegime> | undefined,
+  end?: Day,
+): CalendarRules["formerVat"] {
   if (!former) return undefined;
   const { was, until, before } = former;
-  const earlier = formerRhythm(before);
-  return until ? { vatRegime: was, until, formerVat: earlier } : earlier;
+  if (!until || (end && until >= end)) return formerRhythm(before, end);
+  return { vatRegime: was, until, formerVat: formerRhythm(before, until) };
 }
 
 function formerClosing(former: Former<string> | undefined): CalendarRules["formerClosing"] {

@@ -89,6 +89,52 @@ test("a choice that was right until a day leaves what came before", async () => 
   expect(await periodsOf("TVA")).toHaveLength(7);
 });
 
+test.each([
+  ["TRIMESTRIEL", 4],
+  ["MENSUEL", 12],
+])(
+  "%s, then the simplified regime after its end: all stays due until its owner says that he had it",
+  async (regime_tva, returns) => {
+    const end = `${last + 1}-01-01`;
+    await desk.books.prepare(
+      `UPDATE ref_law SET valid_from = '${end}' WHERE name = 'simplified_vat_sales' AND value = 0`,
+    );
+    await choose({ regime_tva });
+    const due = () =>
+      desk.books.rows<{ form: string }>(
+        `SELECT form_code AS form, start_date, due_date FROM fiscal_obligation JOIN period ON period.id = period_id
+       WHERE type = 'TVA' AND end_date < '${end}' ORDER BY end_date, form_code`,
+      );
+    const before = await due();
+    expect(before).toHaveLength(returns);
+    await choose({ regime_tva: "SIMPLIFIE", regime_tva_depuis: end });
+    expect(await due()).toEqual(before);
+    expect(await periodsOf("TVA", last + 1)).toHaveLength(4);
+
+    await choose({ regime_tva_depuis: end });
+    expect((await due()).map(({ form }) => form)).toEqual(["3514", "CA12"]);
+    await choose({ regime_tva_depuis: null });
+    expect(await due()).toEqual(before);
+    await choose({ regime_tva });
+    expect(await due()).toEqual(before);
+  },
+);
+
+test("a quarter that was filed leaves the others of its year due, and no yearly return beside them", async () => {
+  await choose({ regime_tva: "TRIMESTRIEL" });
+  const forms = () =>
+    desk.books.rows<{ id: string }>(
+      `SELECT period.id, form_code FROM period JOIN fiscal_obligation ON period_id = period.id
+       WHERE type = 'TVA' AND extract(year FROM end_date) = ${last} ORDER BY end_date`,
+    );
+  const before = await forms();
+  const params = { period_id: before[0]?.id, form_code: "CA3" };
+  const { declaration_id } = await desk.done("fiscal_action", "PREPARE", params);
+  await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+  await choose({ regime_tva: "SIMPLIFIE" });
+  expect(await forms()).toEqual(before);
+});
+
 test("who chose months, then quarters on one day may still have had months since July", async () => {
   await choose({ regime_tva: "TRIMESTRIEL" });
   await choose({ regime_tva: "MENSUEL" });
@@ -199,16 +245,19 @@ test.each([
 
 test("the agent says since when a VAT regime holds: without a day all that was approved would count as wrong", async () => {
   const choose = (more: object) =>
-    desk.books.call(
-      "init_fiscal_config",
-      { siren, regime_tva: "FRANCHISE", assujetti_tva: false, ...more },
-      { actor: "LLM" },
-    );
+    desk.books.call("init_fiscal_config", { siren, ...more }, { actor: "LLM" });
   await approved(`${last}-03-12`);
-  expect(await choose({})).toMatchObject({
-    status: "ERROR",
-    suggested_alternative: expect.stringContaining("tva_depuis"),
-  });
-  expect(await choose({ tva_depuis: `${last + 1}-01-01` })).toMatchObject({ status: "OK" });
+  const franchise = { regime_tva: "FRANCHISE", assujetti_tva: false };
+  for (const [regime, field] of [
+    [franchise, "tva_depuis"],
+    [{ regime_tva: "SIMPLIFIE" }, "regime_tva_depuis"],
+  ] as const) {
+    expect(await choose(regime)).toMatchObject({
+      status: "ERROR",
+      suggested_alternative: expect.stringContaining(` ${field},`),
+    });
+  }
+  const dated = { ...franchise, tva_depuis: `${last + 1}-01-01` };
+  expect(await choose(dated)).toMatchObject({ status: "OK" });
   expect(await periodsOf("TVA")).toHaveLength(12);
 });

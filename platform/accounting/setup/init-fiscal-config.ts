@@ -4,7 +4,12 @@ import { boolean, choice, clearable, day, optional, parse, whole } from "../core
 import { Refusal } from "../core/refusal";
 import { type ChangeCall, changes, type SimpleTool } from "../core/tool";
 import { followSettings } from "../made-records/follow-settings";
-import { formerCalendar, formerSettings, keepSettledYears } from "../periods/former-choices";
+import {
+  formerCalendar,
+  formerSettings,
+  keepSettledYears,
+  vatRegimeChosen,
+} from "../periods/former-choices";
 import { endSimplifiedVat } from "../periods/plan";
 import { type DatedSettings, loadSettings, type StoredSettings } from "../periods/settings";
 import { allowsMicro } from "../records/company";
@@ -27,15 +32,17 @@ const settings = {
 };
 
 /** Without a day all that was approved under the former regime counts as wrong: the settings' form asks for it. */
-async function refuseUntold({ tx, caller }: ChangeCall): Promise<void> {
+async function refuseUntold(
+  { tx, caller }: ChangeCall,
+  field: "tva_depuis" | "regime_tva_depuis",
+): Promise<void> {
   if (caller.actor !== "LLM") return;
   const booked = await tx.first(
     "SELECT 1 FROM journal_entry_header WHERE decision = 'APPROVED' AND journal_code IN ('AC', 'VE') LIMIT 1",
   );
   if (!booked) return;
   throw new Refusal("Depuis quand ce régime de TVA s’applique-t-il\u00a0?", {
-    suggested_alternative:
-      "Demande-le à l’utilisateur, puis indique ce jour dans tva_depuis, ou null si l’ancien régime était une erreur dès le début.",
+    suggested_alternative: `Demande-le à l’utilisateur, puis indique ce jour dans ${field}, ou null si l’ancien régime était une erreur dès le début.`,
   });
 }
 
@@ -156,7 +163,12 @@ export const initFiscalConfig = {
       }
       // A day that was known before the turn began the former state.
       const turns = stored && stored.assujetti_tva !== liable;
-      if (turns && changed.tva_depuis === undefined) await refuseUntold(call);
+      if (turns && changed.tva_depuis === undefined) await refuseUntold(call, "tva_depuis");
+      // Its return is due long after those that it replaces.
+      const isYearly = complete.regime_tva === "SIMPLIFIE" && stored?.regime_tva !== "SIMPLIFIE";
+      if (stored && isYearly && regime_tva_depuis === undefined) {
+        await refuseUntold(call, "regime_tva_depuis");
+      }
       const isKept = (changed.tva_depuis ?? stored?.tva_depuis) === stored?.tva_depuis;
       const isSameMonth = stored?.closing_month === complete.closing_month;
       const closing = changed.closing_day ?? (isSameMonth ? stored.closing_day : 31);
@@ -184,7 +196,10 @@ export const initFiscalConfig = {
         ...settled,
         assujetti_tva: liable,
         ...(turns && isKept && { tva_depuis: known }),
-        ...(stored && { metadata: { ...stored.metadata, former } }),
+        ...(stored && {
+          regime_tva: vatRegimeChosen(stored, { ...settled, regime_tva_depuis }),
+          metadata: { ...stored.metadata, former },
+        }),
       };
       if (stored) await tx.update("fiscal_settings", "1", columns);
       else await tx.insert("fiscal_settings", columns);

@@ -193,6 +193,29 @@ test("a rhythm of returns that replaced another one asks since when", async () =
   await expect.poll(() => books[bakery]?.fiscal[0]?.regime_tva_depuis).toBe("2026-07-01");
 });
 
+test("the simplified regime is chosen from this exercise on, and asks whether it held until its end", async () => {
+  const { books } = await openCompany([
+    {
+      regime_imposition: "IS",
+      regime_tva: "TRIMESTRIEL",
+      regime_tva_avant: "MENSUEL",
+      regime_tva_depuis: "2027-01-01",
+      exercice_depuis: "2027-01-01",
+      fin_tva_simplifiee: "2027-01-01",
+      closing_month: 12,
+    },
+  ]);
+  await expect.element(button("Régime TVA")).toHaveTextContent("Trimestrielle");
+  const ended = { regime_tva_avant: "SIMPLIFIE", regime_tva_depuis: null };
+  Object.assign(books[bakery]?.fiscal[0] ?? {}, ended);
+  await choose("Régime TVA", "Simplifiée");
+  await expect.poll(() => books[bakery]?.fiscal[0]?.regime_tva_depuis).toBe("2027-01-01");
+
+  Object.assign(books[bakery]?.fiscal[0] ?? {}, { ...ended, regime_tva: "TRIMESTRIEL" });
+  await choose("Régime fiscal", "Réel normal");
+  await expect.element(page.getByText(/Si vous l'aviez jusque-là, indiquez le 01/)).toBeVisible();
+});
+
 test("a company without a tax regime gets one when its user says so", async () => {
   const { books } = await openCompany([]);
   await choose("Mois de clôture", "Juin");

@@ -8,6 +8,7 @@ import {
 import { yearBefore } from "../../../platform/accounting/records/days";
 import { SettingsRow, SettingsSelectRow } from "../../kit/settings-row/settings-row";
 import { TolvoDateInput } from "../../tables/date-field/date-input";
+import { formatDisplay } from "../../tables/date-field/days";
 import {
   CAISSES_RETRAITE,
   CATEGORIES_ACTIVITE,
@@ -125,7 +126,12 @@ export function FiscalConfigForm(props: {
         const since = sinceOf(field, value, props.value);
         const leavesFranchise = since === "vatSince" && value !== "FRANCHISE";
         const day = (leavesFranchise && franchiseEnded) || yearSince;
-        props.onChange(since && day ? { [field]: value, [since]: day } : { [field]: value });
+        props.onChange({
+          [field]: value,
+          ...(since && day && { [since]: day }),
+          // Its return is due long after those that it replaces.
+          ...(value === "SIMPLIFIE" && yearSince && { regimeSince: yearSince }),
+        });
       }}
     />
   );
@@ -157,6 +163,17 @@ export function FiscalConfigForm(props: {
     );
   };
   const former = (label: string) => `${label} jusque-là. Vide si c'était une erreur.`;
+  const formerRhythm = (regime: FiscalConfig["regimeTva"]) => {
+    const { regimeSince, simplifiedVatEnds: end, yearSince = "", closingMonth } = props.value;
+    const isOver = end && yearSince >= end && closingMonth === 12;
+    if (regime === "SIMPLIFIE" && end && regimeSince === end) {
+      return `Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année ${yearBefore(end)}. Vide si c'était une erreur.`;
+    }
+    // Chosen after its end, it changes nothing yet.
+    return regime === "SIMPLIFIE" && isOver && !regimeSince
+      ? `La TVA simplifiée a pris fin avec l'année ${yearBefore(end)}. Si vous l'aviez jusque-là, indiquez le ${formatDisplay(end)}.`
+      : former(labelIn(REGIMES_TVA, regime));
+  };
   return (
     <div class="settings-rows">
       {row("regimeImposition", "Régime d'imposition", taxes, () => REGIMES_IMPOSITION)}
@@ -240,9 +257,7 @@ export function FiscalConfigForm(props: {
       <Show when={!isExempt() && props.value.formerRegime}>
         {(regime) =>
           since("regimeSince", "Régime TVA\u00a0: depuis quand\u00a0?", () =>
-            regime() === "SIMPLIFIE" && props.value.regimeSince === props.value.simplifiedVatEnds
-              ? `Simplifiée jusque-là\u00a0: ce régime a pris fin avec l'année ${yearBefore(props.value.simplifiedVatEnds ?? "")}. Vide si c'était une erreur.`
-              : former(labelIn(REGIMES_TVA, regime())),
+            formerRhythm(regime()),
           )
         }
       </Show>

@@ -1,5 +1,6 @@
 -- How the company was taxed on a day, and who it was then: always one row, empty before anything was told. What a
--- choice replaced stands in metadata.former, newest first, and counts until its day; without a day it was a mistake.
+-- choice replaced stands in metadata.former, newest first, and counts until its day, or that of a newer one; without
+-- a day it was a mistake.
 -- Years that were filed or closed before a change keep theirs.
 CREATE FUNCTION settings_on(day date) RETURNS TABLE (
   regime_imposition text, regime_fiscal text, categorie_activite text, caisse_retraite text,
@@ -7,14 +8,14 @@ CREATE FUNCTION settings_on(day date) RETURNS TABLE (
   legal_form text, manager text, address jsonb)
 LANGUAGE sql STABLE AS $$
   WITH RECURSIVE former AS (
-    SELECT key AS setting, value AS choice, 1 AS depth
+    SELECT key AS setting, value AS choice, 1 AS depth, date 'infinity' AS ended
     FROM public.fiscal_settings, jsonb_each(metadata -> 'former') WHERE key <> 'taxed'
     UNION ALL
-    SELECT setting, choice -> 'before', depth + 1 FROM former
+    SELECT setting, choice -> 'before', depth + 1, least(ended, (choice ->> 'until')::date) FROM former
     WHERE choice ? 'before' AND coalesce((choice ->> 'until')::date > $1, true)
   ), replaced AS (
     SELECT DISTINCT ON (setting) setting, choice -> 'was' AS was FROM former
-    WHERE (choice ->> 'until')::date > $1 ORDER BY setting, depth DESC
+    WHERE (choice ->> 'until')::date > $1 AND (choice ->> 'until')::date < ended ORDER BY setting, depth DESC
   ), present AS (
     SELECT coalesce(to_jsonb(settings), '{}') || jsonb_build_object(
       'regime_tva', coalesce(metadata #>> '{former,taxed,regime}', settings.regime_tva),

@@ -78,6 +78,7 @@ export const datedChanges = (
   taxSince: changed.regimeImposition ? config.taxSince : changed.taxSince,
   returnSince: changed.regimeFiscal ? config.returnSince : changed.returnSince,
   activitySince: changed.categorieActivite ? config.activitySince : changed.activitySince,
+  regimeSince: changed.regimeTva === "SIMPLIFIE" ? config.regimeSince : changed.regimeSince,
 });
 
 /** What is left out keeps its value in the books. Every company has its first day. */
