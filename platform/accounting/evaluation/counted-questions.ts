@@ -9,7 +9,13 @@ import { isDesk, type SourceKind } from "../records/sales-sources";
 import { findCounted } from "../takings/counted-by-source";
 import { staysAsFiled } from "../takings/filed-invoices";
 import { findHanging, type Hanging } from "../takings/hanging-sales";
-import { cashTold, type Source, type Takings } from "../takings/sources-around";
+import {
+  cashTold,
+  isOfMonth,
+  type Source,
+  sourcesAround,
+  type Takings,
+} from "../takings/sources-around";
 import { findAwaitedHolder } from "../takings/told-twice";
 
 const quoted = (name: string | undefined) => `«\u00a0${name}\u00a0»`;
@@ -176,12 +182,25 @@ export async function countedQuestions(
   return howPaidQuestion(counted, isBooked && !(await staysAsFiled(tx, piece, counted.papers)));
 }
 
+/** A till that its paper calls quite otherwise this month was taken for a second one, of which nobody said anything. */
+async function maybeItsPaper(tx: Reader, { id, facts }: Piece, source: Source): Promise<string> {
+  const date = facts.kind === "invoice" ? facts.date : undefined;
+  const others = (await sourcesAround(tx, id)).filter(
+    ({ id: other, kind, which }) => other !== source.id && kind === source.kind && !which,
+  );
+  const paper = date && others.flatMap(({ papers }) => papers).find((one) => isOfMonth(one, date));
+  return paper && isDesk(source.kind)
+    ? ` Est-ce ${quoted(paper.name)}\u00a0? Dites alors que c’est la même caisse (paramètres, «\u00a0Informations\u00a0», «\u00a0Caisse et encaissements\u00a0»).`
+    : "";
+}
+
 /** It is in the till, whose paper is still to come: counted now, it would count twice then. */
 export async function awaitedTakingsQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const counted = await findCounted(tx, piece);
   const isAwaited = counted?.is === "awaited";
   const last = isAwaited ? counted.source.papers.at(-1) : await findAwaitedHolder(tx, piece);
   if (!last) return [];
+  const maybe = isAwaited ? await maybeItsPaper(tx, piece, counted.source) : "";
   const [what, it] = isAwaited
     ? [
         piece.nature === "AVOIR_CLIENT" ? "Cet avoir comptera" : "Cette vente comptera",
@@ -191,7 +210,7 @@ export async function awaitedTakingsQuestions(tx: Reader, piece: Piece): Promise
   return [
     raise(
       "takings_awaited",
-      `${what} avec la suite de ${quoted(last.name)}\u00a0: ajoutez-la aux pièces.`,
+      `${what} avec la suite de ${quoted(last.name)}\u00a0: ajoutez-la aux pièces.${maybe}`,
       { skip_consequence: `${it} comptera dès maintenant, en plus des recettes.` },
     ),
   ];

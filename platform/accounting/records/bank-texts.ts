@@ -40,6 +40,7 @@ const wordsOfMoney = wordsFrom(
   beneficiaire beneficiaires ben emetteur ech mdt lib motif ref refdo refben id notprovided scan photo img image document pdf jpg jpeg png csv en au janvier fevrier
   mars avril mai juin juillet aout septembre octobre novembre decembre janv fevr avr juil sept oct nov dec`,
 );
+export const isOfMoney = (word: string) => wordsOfMoney.has(word);
 
 /** What a payment was for tells nobody's name either. */
 const purposeWords = wordsFrom(

@@ -1,9 +1,9 @@
 import type { InvoiceFacts } from "../pieces/facts";
-import { isOfPlatform, isOfService, services, signsOf } from "../records/bank-texts";
+import { isOfMoney, isOfPlatform, isOfService, services, signsOf } from "../records/bank-texts";
 import { addDays, addMonths, type Day, dayOf, endOfMonth, startOfMonth } from "../records/days";
 import { noCents } from "../records/money";
 import { monthNames } from "../records/months";
-import { plainWords } from "../records/names";
+import { plainName, plainWords } from "../records/names";
 import { longestName, type SourceKind } from "../records/sales-sources";
 
 /** What a paper that adds up sales tells of where it comes from. */
@@ -31,16 +31,23 @@ export function readSource(facts: InvoiceFacts): ReadSource {
     source.name?.slice(0, longestName) ??
     (kind === "till" ? "" : (printed.match(service)?.[0] ?? ""));
   const telling = name ? plainWords(name) : kind === "till" ? party : signsOf(text).join(" ");
-  const words = (telling.match(/[a-z0-9]+/g) ?? []).filter((word) => !common.test(word));
+  const shop = facts.sender?.name && plainName(facts.sender.name);
+  const words = wordsThatTell(shop ? telling.replace(shop, " ") : telling);
   return { kind, name, words, ...daysOf(facts, text) };
 }
+
+/** Of a name. "Z de caisse" has none: so is called any till's paper. */
+export const wordsThatTell = (name: string): readonly string[] =>
+  (plainWords(name).match(/[a-z]+|[1-9]\d*/g) ?? []).filter(
+    (word) => !common.test(word) && !isOfMoney(word),
+  );
 
 /** "Relevé de paiements" names nobody. */
 const service = new RegExp(`(?!\\b(payouts?|payments?|paiements)\\b)${services.source}`, "i");
 
 /** What papers and names of many say. */
 const common =
-  /^(par|du|des?|la|exports?|transactions?|ligne|tpe|terminal|lecteur|caisse|cartes?|cb|prelevements?|boutique|web|site|details?)$/;
+  /^(par|du|des?|la|exports?|transactions?|ligne|tpe|terminal|lecteur|caisse|cartes?|cb|prelevements?|boutique|web|site|details?|z|tickets?|enregistreuse|principale?|magasin|logiciel|point|numero|no?)$/;
 
 const kinds: readonly (readonly [SourceKind, RegExp])[] = [
   ["receipts", /\b(journal|liste) (mensuelle? )?(des )?(encaissements|recettes)\b/],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openFreshBookkeeping } from "../testing/fresh-bookkeeping";
 import { correlationOf, undo } from "../testing/recorder";
-import { takings } from "../testing/usual-papers";
+import { sale, takings } from "../testing/usual-papers";
 
 const desk = await openFreshBookkeeping();
 
@@ -60,7 +60,14 @@ test.each([
   [["Caisse", "Caisse enregistreuse"], 1],
   [["", "Caisse du magasin"], 1],
   [["Journal des encaissements", "Liste des encaissements"], 1],
+  [["Z de caisse", "Caisse n° 1"], 1],
+  [["Caisse 01", "Caisse principale"], 1],
+  [["Vendix", "Caisse 1"], 1],
+  [["Caisse 1", "Atelier Lumen"], 1],
   [["Bar", "Restaurant"], 2],
+  [["Ticket Z du bar", "Ticket Z du restaurant"], 2],
+  [["Caisse 1", "Snack"], 2],
+  [["Z de caisse", "Z de caisse 2"], 2],
 ])("the only till goes on next month, however its paper calls it: %j", async (names, count) => {
   await desk.restart();
   const bring = (day: string, sales_source_name: string, kind: string) =>
@@ -76,6 +83,22 @@ test.each([
   // One that tells of these days already is another one.
   await bring("03-28", "Terrasse", "till");
   expect((await sources()).length).toBeGreaterThan(count);
+});
+
+test("an invoice that waits for its till's next paper tells of one that was taken for another till's", async () => {
+  await desk.restart();
+  const bring = (day: string, sales_source_name: string) =>
+    takings(`Z ${day}`, day, 500, { sales_source: "till", sales_source_name }).tell(desk);
+  await bring("03-31", "Vendix");
+  const [till] = await sources();
+  await patch(till?.id, { answer: { about: "invoices", answer: "all" } });
+  const invoice = await sale({ date_facture: "04-12" }).tell(desk);
+  const asked = async () => (await desk.questionsOf(invoice))[0]?.description;
+  expect(await asked()).toMatch(/«\u00a0Z 03-31\u00a0»\u00a0: ajoutez-la aux pièces\.$/);
+  await bring("04-30", "Boulangerie du Port");
+  expect(await asked()).toContain("Est-ce «\u00a0Z 04-30\u00a0»");
+  await patch((await sources())[1]?.id, { same_as: till?.id });
+  expect(await desk.stageOf(invoice)).toBe("rejected");
 });
 
 test("who says of a till what answers another question is refused", async () => {

@@ -3,7 +3,7 @@ import type { Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { type SourceAnswer, type SourceKind, withAnswer } from "../records/sales-sources";
 import { isOfTill } from "../records/settling";
-import { type ReadSource, readSource } from "./read-source";
+import { type ReadSource, readSource, wordsThatTell } from "./read-source";
 
 interface KnownSource {
   readonly id: string;
@@ -16,19 +16,24 @@ interface KnownSource {
 const isOfKind = ({ kind, known_kinds }: KnownSource, read: ReadSource) =>
   kind === read.kind || known_kinds.includes(read.kind);
 
-const wordsOf = ({ known_as }: KnownSource) =>
-  known_as.map((known) => known.split(" ").filter(Boolean));
+const wordsOf = ({ known_as }: KnownSource) => known_as.map(wordsThatTell);
+
+/** A till without a number is the first. */
+const numberIn = (words: readonly string[]) => words.find((word) => /^[2-9]$/.test(word));
+const withoutFirst = (words: readonly string[]) => words.filter((word) => word !== "1");
 
 /** Two that share a bank or a word are two: a terminal, and the shop on the net. */
 function isSame(source: KnownSource, read: ReadSource): boolean {
   if (!isOfKind(source, read)) return false;
   // Who reads its papers is told how the books call it.
   if (source.name && source.name === read.name) return true;
-  return wordsOf(source).some((words) => {
-    const shared = words.filter((word) => read.words.includes(word)).length;
+  const named = withoutFirst(read.words);
+  return wordsOf(source).some((known) => {
+    const words = withoutFirst(known);
+    const shared = words.filter((word) => named.includes(word)).length;
     return (
-      2 * shared > Math.max(words.length, read.words.length) ||
-      words.length + read.words.length === 0
+      numberIn(words) === numberIn(named) &&
+      (2 * shared > Math.max(words.length, named.length) || words.length + named.length === 0)
     );
   });
 }
@@ -45,9 +50,13 @@ async function findGoingOn(
   const [only, another] = known.filter((source) => isOfKind(source, read));
   const isOther =
     only &&
-    read.words.length > 0 &&
     wordsOf(only).every(
-      (words) => words.length > 0 && !words.some((word) => read.words.includes(word)),
+      (words) =>
+        numberIn(words) !== numberIn(read.words) ||
+        // Who reads "Caisse 1" after a till with a name means the same one, but not who reads "Terrasse" after "Caisse 1".
+        (words.length > 0 &&
+          withoutFirst(read.words).length > 0 &&
+          !words.some((word) => read.words.includes(word))),
     );
   if (!only || another || isOther) return undefined;
   const told = await tx.first<{ readonly goes_on: boolean | null }>(
