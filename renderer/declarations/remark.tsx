@@ -58,7 +58,7 @@ export function Remark(props: {
     props.onOpen?.();
     const tab = settings.get(name);
     if (tab) {
-      announce("tolvo-open-settings", { tab });
+      announce("tolvo-open-settings", { tab, section: name });
       return;
     }
     announce("tolvo-open-document", {

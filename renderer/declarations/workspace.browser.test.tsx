@@ -128,7 +128,7 @@ test("what a remark names is opened by a click, from the question whether the re
   onTestFinished(listen("tolvo-open-settings", settings));
   await page.getByRole("button", { name: "Déposer" }).click();
   await dialog.getByRole("button", { name: "Caisse et encaissements" }).click();
-  expect(settings).toHaveBeenCalledWith({ tab: "company" });
+  expect(settings).toHaveBeenCalledWith({ tab: "company", section: "Caisse et encaissements" });
 
   // A long list is folded, and each of it can be opened all the same.
   await page.getByRole("button", { name: "Déposer" }).click();

@@ -95,6 +95,8 @@ interface WindowEvents {
     readonly isNew?: boolean;
     /** Among the periods, at the one that closed this day. */
     readonly day?: string | undefined;
+    /** At the section of this title. */
+    readonly section?: string;
   };
   /** Opens the company of the window again, which another one has closed. */
   "tolvo-reconnect": undefined;

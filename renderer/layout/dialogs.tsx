@@ -10,11 +10,11 @@ const DialogSelectServer = lazy(() => import("../settings/servers/select-server"
 export function createLayoutDialogs() {
   const dialog = useDialog();
   onCleanup(
-    listen("tolvo-open-settings", async ({ tab, isNew, day, inFront }) => {
+    listen("tolvo-open-settings", async ({ tab, inFront, ...place }) => {
       // The dialog behind hides from screen readers what comes empty at first.
       if (inFront) await DialogSettings.preload();
       const open = inFront ? dialog.push : dialog.show;
-      await open(() => <DialogSettings defaultTab={tab} isNew={isNew} day={day} />);
+      await open(() => <DialogSettings defaultTab={tab} {...place} />);
     }),
   );
   return {

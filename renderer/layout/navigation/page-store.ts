@@ -15,6 +15,8 @@ interface LayoutPage {
   workspaceName: Record<string, string>;
   workspaceBranchName: Record<string, Record<string, string>>;
   workspaceExpanded: Record<string, boolean>;
+  /** Sections and folders of the sidebar, by project. */
+  openRows: Record<string, Record<string, boolean>>;
 }
 
 export function createPageStore() {
@@ -29,6 +31,7 @@ export function createPageStore() {
       workspaceName: {},
       workspaceBranchName: {},
       workspaceExpanded: {},
+      openRows: {},
     }),
   );
   return {

@@ -29,7 +29,7 @@ export function TolvoLocalWorkspace(props: { worktree: string; filter: string })
   const { worktree } = props;
   const slug = base64Encode(worktree);
   const query = () => plainText(props.filter.trim());
-  const open = createOpenRows(query);
+  const open = createOpenRows(worktree, query);
   const target = createSidebarTarget(worktree, useShownFolder(worktree));
   const context = createSidebarScope(target);
   const pieces = createPieces(worktree, context);

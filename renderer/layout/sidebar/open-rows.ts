@@ -1,17 +1,15 @@
-import { createSignal } from "solid-js";
+import { useShell } from "../shell";
 
 /** Which sections and folders the user has opened; a search shows all of them open meanwhile. */
-export function createOpenRows(query: () => string) {
-  const [open, setOpen] = createSignal<ReadonlySet<string>>(new Set());
+export function createOpenRows(worktree: string, query: () => string) {
+  const { page, setPage } = useShell().store;
+  const isOpen = (key: string) => page.openRows[worktree]?.[key] ?? false;
+  const set = (key: string, isOpen: boolean) =>
+    setPage("openRows", worktree, (rows) => ({ ...rows, [key]: isOpen }));
   return {
-    isOpen: (key: string) => query() !== "" || open().has(key),
-    toggle: (key: string) =>
-      setOpen((keys) => {
-        const next = new Set(keys);
-        if (!next.delete(key)) next.add(key);
-        return next;
-      }),
-    open: (key: string) => setOpen((keys) => new Set(keys).add(key)),
+    isOpen: (key: string) => query() !== "" || isOpen(key),
+    toggle: (key: string) => set(key, !isOpen(key)),
+    open: (key: string) => set(key, true),
   };
 }
 

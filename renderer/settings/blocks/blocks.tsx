@@ -1,8 +1,17 @@
-import { createEffect, type JSX, type ParentProps, Show } from "solid-js";
+import {
+  createContext,
+  createEffect,
+  type JSX,
+  onMount,
+  type ParentProps,
+  Show,
+  useContext,
+} from "solid-js";
 import { useLanguage } from "../../foundation/language/context";
 import { IconButton } from "../../kit/button/icon-button";
 import { classNames } from "../../kit/classes";
 import { useDialog } from "../../kit/dialog/stack";
+import { firstFocusable } from "../../kit/focusable";
 import { TolvoSearchField } from "../../kit/text-field/tolvo-search-field";
 import { watchTyping } from "../../kit/text-field/unsaved-text";
 import { BackButton } from "./back-button";
@@ -71,11 +80,21 @@ export function SettingsHeader(props: {
   );
 }
 
+/** Whether the settings were opened for the section of this title; says so once. */
+export const AskedSection = createContext<(title: JSX.Element) => boolean>(() => false);
+
 export function SettingsSection(
   props: ParentProps<{ title?: JSX.Element; description?: string; class?: string }>,
 ) {
+  const isAsked = useContext(AskedSection);
+  let host!: HTMLElement;
+  onMount(() => {
+    if (!isAsked(props.title)) return;
+    host.scrollIntoView();
+    firstFocusable(host)?.focus({ preventScroll: true });
+  });
   return (
-    <section class={classNames("tolvo-settings-section", props.class)}>
+    <section ref={host} class={classNames("tolvo-settings-section", props.class)}>
       <Show when={props.title}>
         <h3 class="tolvo-canon-section-title">{props.title}</h3>
       </Show>

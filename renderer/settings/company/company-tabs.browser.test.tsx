@@ -285,9 +285,9 @@ test("rules are made and changed for one company, and a refused choice goes back
   expect([...(books[garage]?.values() ?? [])]).toEqual([hotel]);
 });
 
-const saidOfTill = (items: Record<string, string> = {}) =>
+const saidOfTill = (more: { items?: Record<string, string>; section?: string } = {}) =>
   openCompanyTab("company", {
-    items,
+    ...more,
     newBooks: (): { told: readonly Fields[]; given: unknown[] } => ({
       told: [{ about: "invoices", answer: "none" }],
       given: [],
@@ -341,6 +341,12 @@ test("what a till counts too is changed once it is said since when, with what he
   await expect.poll(() => given()?.[2]).toEqual({ answer: { about: "invoices", answer: "all" } });
 });
 
+test("whoever comes for his till stands at it", async () => {
+  await saidOfTill({ section: "Caisse et encaissements" });
+  await expect.element(button("Détail").first()).toHaveFocus();
+  await expect.element(button("Détail").first()).toBeInViewport();
+});
+
 test("an answer that isn’t dated yet stands there again when the window was loaded anew", async () => {
   const former = await saidOfTill();
   await button("Détail").first().click();
@@ -350,7 +356,7 @@ test("an answer that isn’t dated yet stands there again when the window was lo
   const left = { ...former.items };
   former.close();
 
-  await saidOfTill(left);
+  await saidOfTill({ items: left });
   await button("Détail").first().click();
   await expect.element(textbox("Depuis quand\u00a0?")).toHaveValue("01/05/2026");
   await expect.element(button("Vos factures")).toHaveTextContent("Toutes");

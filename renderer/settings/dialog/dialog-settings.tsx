@@ -7,6 +7,7 @@ import { TolvoSettingsDialog } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import type { OutlineIconName } from "../../kit/icons/outline-icons";
 import { Tabs } from "../../kit/tabs/tabs";
+import { AskedSection } from "../blocks/blocks";
 import { SettingsFixedAssets } from "../company/assets/assets-tab";
 import { SettingsBanks } from "../company/bank-accounts/banks-tab";
 import { SettingsCompany } from "../company/identity/company-tab";
@@ -120,6 +121,8 @@ export default function DialogSettings(props: {
   isNew?: boolean | undefined;
   /** Among the periods, the one that closed this day. */
   day?: string | undefined;
+  /** The title of the section that one comes for. */
+  section?: string | undefined;
 }) {
   const { t } = useLanguage();
   const { version } = usePlatform();
@@ -135,7 +138,7 @@ export default function DialogSettings(props: {
   const [shown, show] = createSignal(props.defaultTab ?? sections[0]?.tabs[0]?.value ?? "");
   const [presses, setPresses] = createSignal(0);
   let isNew = props.isNew ?? false;
-  let { day } = props;
+  let { day, section } = props;
   /** A press on the open tab leads back to its list. */
   const press = (tab: string) =>
     tab === shown() && dialog.leave(() => setPresses((count) => count + 1));
@@ -162,6 +165,7 @@ export default function DialogSettings(props: {
           dialog.leave(() => {
             isNew = false;
             day = undefined;
+            section = undefined;
             show(tab);
             if (isAsked) setTimeout(() => focusTab(tab));
           });
@@ -197,13 +201,21 @@ export default function DialogSettings(props: {
         <TabPresses.Provider value={presses}>
           <BeginsNew.Provider value={() => isNew}>
             <ClosedDay.Provider value={() => day}>
-              <For each={sections.flatMap(({ tabs }) => tabs)}>
-                {({ value, label, page: Page }) => (
-                  <Tabs.Content value={value} lang={langOf(label)}>
-                    <Page />
-                  </Tabs.Content>
-                )}
-              </For>
+              <AskedSection.Provider
+                value={(title) => {
+                  const isAsked = title !== undefined && title === section;
+                  if (isAsked) section = undefined;
+                  return isAsked;
+                }}
+              >
+                <For each={sections.flatMap(({ tabs }) => tabs)}>
+                  {({ value, label, page: Page }) => (
+                    <Tabs.Content value={value} lang={langOf(label)}>
+                      <Page />
+                    </Tabs.Content>
+                  )}
+                </For>
+              </AskedSection.Provider>
             </ClosedDay.Provider>
           </BeginsNew.Provider>
         </TabPresses.Provider>

@@ -17,6 +17,7 @@ interface Tools<Books> {
   readonly answer: (books: Books, tool: string, args: Fields) => Fields;
   readonly isNew?: boolean;
   readonly day?: string;
+  readonly section?: string;
   /** What an earlier window has stored. */
   readonly items?: Record<string, string>;
 }
@@ -29,7 +30,7 @@ const reads = /^(query|work_contexts)|LIST_|FIELD_SCHEMA/;
 /** The settings of one company, open at a tab. The tools are slow, and at times out of order. */
 export async function openCompanyTab<Books>(
   tab: string,
-  { newBooks, answer, isNew, day, items = {} }: Tools<Books>,
+  { newBooks, answer, isNew, day, section, items = {} }: Tools<Books>,
 ) {
   const books: Record<string, Books> = { [bakery]: newBooks(), [garage]: newBooks() };
   let current = bakery;
@@ -60,7 +61,7 @@ export async function openCompanyTab<Books>(
   const settings = () => (
     <>
       <Toast.Region />
-      <DialogSettings defaultTab={tab} isNew={isNew} day={day} />
+      <DialogSettings defaultTab={tab} isNew={isNew} day={day} section={section} />
     </>
   );
   const window = await openSettings(settings, {

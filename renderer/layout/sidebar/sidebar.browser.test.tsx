@@ -1,18 +1,18 @@
 import { createSignal, type ParentProps } from "solid-js";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
-import type { Session } from "../../../../platform/agent-server/client";
-import { madeSession } from "../../../composer/testing/open-composer";
-import { CommandProvider } from "../../../foundation/commands/context";
-import { UiI18nBridge } from "../../../foundation/language/context";
-import { SettingsProvider } from "../../../foundation/settings/context";
-import { DialogProvider } from "../../../kit/dialog/stack";
-import { LayoutProvider } from "../../../state/layout/context";
-import { NotificationProvider } from "../../../state/notifications/context";
-import { PermissionProvider } from "../../../state/permissions/context";
-import { openState } from "../../../state/testing/open-state";
-import { ShellProvider } from "../../shell";
-import { TolvoLocalWorkspace } from "../company-sidebar";
+import type { Session } from "../../../platform/agent-server/client";
+import { madeSession } from "../../composer/testing/open-composer";
+import { CommandProvider } from "../../foundation/commands/context";
+import { UiI18nBridge } from "../../foundation/language/context";
+import { SettingsProvider } from "../../foundation/settings/context";
+import { DialogProvider } from "../../kit/dialog/stack";
+import { LayoutProvider } from "../../state/layout/context";
+import { NotificationProvider } from "../../state/notifications/context";
+import { PermissionProvider } from "../../state/permissions/context";
+import { openState } from "../../state/testing/open-state";
+import { ShellProvider } from "../shell";
+import { TolvoLocalWorkspace } from "./company-sidebar";
 
 const sessions = Array.from({ length: 200 }, (_, age) =>
   madeSession({
@@ -22,7 +22,7 @@ const sessions = Array.from({ length: 200 }, (_, age) =>
   }),
 );
 
-test("a search finds conversations that the sidebar hasn't listed, with what they ask, until they are deleted", async () => {
+async function openSidebar(items: Record<string, string> = {}) {
   const [filter, setFilter] = createSignal("");
   const host = document.createElement("div");
   document.body.append(host);
@@ -32,8 +32,9 @@ test("a search finds conversations that the sidebar hasn't listed, with what the
       {props.children}
     </>
   );
-  const { emit } = await openState({
+  const window = await openState({
     host,
+    items,
     providers: [
       ...[UiI18nBridge, DialogProvider, SettingsProvider, PermissionProvider, LayoutProvider],
       ...[NotificationProvider, CommandProvider, ShellProvider, Sidebar],
@@ -51,6 +52,21 @@ test("a search finds conversations that the sidebar hasn't listed, with what the
       "session.list": ({ limit }) => sessions.slice(0, Number(limit ?? sessions.length)),
     },
   });
+  return { ...window, setFilter };
+}
+
+test("what was opened in the sidebar is open when the window is loaded anew", async () => {
+  const { items, close } = await openSidebar();
+  await page.getByRole("treeitem", { name: /Sessions/ }).click();
+  await expect.poll(() => JSON.stringify(items)).toContain("openRows");
+  close();
+  const again = await openSidebar(items);
+  await expect.element(page.getByText("Relevé 0")).toBeVisible();
+  again.close();
+});
+
+test("a search finds conversations that the sidebar hasn't listed, with what they ask, until they are deleted", async () => {
+  const { emit, setFilter } = await openSidebar();
   await page.getByRole("treeitem", { name: /Sessions/ }).click();
   await expect.element(page.getByText("Relevé 0")).toBeVisible();
   await expect.element(page.getByText("Charger plus")).toBeVisible();
