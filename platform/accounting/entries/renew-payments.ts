@@ -1,15 +1,13 @@
 import { createHash } from "node:crypto";
-import { accounts, ownerAccount } from "../core/accounts";
+import { accounts } from "../core/accounts";
 import { json, type Reader, type Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
-import { isVatDeclared, laterDeduction, ofLaterReturn } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
-import { removeExplanations, removeGroups } from "../pieces/settlements";
-import { amountDue } from "../reconciliation/settlement";
+import { removeExplanations } from "../pieces/settlements";
 import { type Day, todayIso } from "../records/days";
 import { saysItReplaces } from "../records/invoice-mentions";
 import { natureLabel } from "../records/labels";
-import { add, negate, noCents, toCents } from "../records/money";
+import { toCents } from "../records/money";
 import { isOfTill } from "../records/settling";
 import {
   type GeneratedPiece,
@@ -316,94 +314,4 @@ export async function addCorrections(
 async function removeCorrection(tx: Transaction, pending: StoredEntry): Promise<void> {
   await removePending(tx, [pending]);
   if (pending.source_doc_id) await removeGeneratedPiece(tx, pending.source_doc_id);
-}
-
-/** A payment from the cash box, the manager's own pocket or an insurer, whose damages are income. */
-export async function renewOutsideBank(
-  tx: Transaction,
-  settlement: Settlement,
-  work: Work,
-): Promise<void> {
-  const { group_id, entry_id, source_kind, settled_on } = settlement;
-  const known = work.entries.find(({ id }) => id === entry_id);
-  if (!group_id || (known && isFinal(known))) return;
-  const paid = work.itemsOf(settlement);
-  const [piece] = paid.flatMap(({ doc_id }) => work.pieces.get(doc_id ?? "") ?? []);
-  // Reversed alone it is still to be paid; reversed with its piece it is booked anew with it.
-  const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
-  if (known?.reversed && stands) return removeGroups(tx, "id = $1", [group_id]);
-  const stored = known?.reversed ? undefined : known;
-  const amount = add(
-    ...paid.map((part) => {
-      // A difference in rates goes the way of its piece.
-      const facts = (part.doc_id ? work.pieces.get(part.doc_id) : piece)?.facts;
-      const cents = facts ? toCents(part.amount) : noCents;
-      return facts && amountDue(facts) < 0 ? negate(cents) : cents;
-    }),
-  );
-  const items = piece && work.isDue(piece) && paymentItems(settlement, amount, work);
-  if (!items) {
-    if (!stored) return;
-    await removePending(tx, [stored]);
-    await tx.run("UPDATE reconciliation_group SET metadata = metadata - 'entry_id' WHERE id = $1", [
-      group_id,
-    ]);
-    return;
-  }
-  const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
-  const cash = source_kind === "CASH";
-  const booked = work.booked(piece);
-  const { chart, company } = work.books.on(settlement.paid_on ?? piece.facts.date);
-  const account =
-    source_kind === "INSURER"
-      ? chart.accountOf("indemnite_assurance", "in")
-      : cash
-        ? accounts.cash
-        : ownerAccount(company);
-  const lines = bookPayment({ amount, account, items }, chart);
-  const date = await dayOfPayment(tx, settlement, piece, lines);
-  const entry: Entry = {
-    journal: cash ? "CA" : "OD",
-    date: work.books.dayOf(date),
-    label: `Règlement ${booked.label}`,
-    reference: booked.reference,
-    voucherDate: date,
-    lines,
-  };
-  const id = await savePending(
-    tx,
-    await onOpenDay(tx, await besideReversal(tx, entry, before), settled_on),
-    { source_doc_id: piece.id, source_txn_id: null },
-    stored,
-  );
-  if (id === entry_id) return;
-  await tx.run(
-    `UPDATE reconciliation_group
-     SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
-    [group_id, id],
-  );
-}
-
-/**
- * Without a told day money is taken to have come with its piece, unless the VAT of that day was declared: the
- * return was right, and what is told since belongs to the next one.
- */
-async function dayOfPayment(
-  tx: Transaction,
-  { paid_on, settled_on, is_automatic, source_kind }: Settlement,
-  { facts }: Piece,
-  lines: readonly Line[],
-): Promise<Day> {
-  const day = paid_on ?? facts.date ?? settled_on ?? "";
-  const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
-  // The owner is owed it with its bill, without which no VAT is deducted.
-  if (isPurchase && source_kind === "CCA" && facts.date && bearsVat(lines)) {
-    if (await ofLaterReturn(tx, day, facts.date)) return facts.date;
-  }
-  if (paid_on || is_automatic || !bearsVat(lines) || !settled_on || day >= settled_on) return day;
-  if (!(await isVatDeclared(tx, day))) return day;
-  const later = await laterDeduction(tx, day);
-  // What an insurer paid is income of the year of its repair: rather that year's last return is corrected.
-  const isOfItsYear = lines.some(({ account }) => account.startsWith("7"));
-  return isOfItsYear && later?.in_same_year === false ? day : (later?.day ?? settled_on);
 }

@@ -2,7 +2,8 @@ import type { Transaction } from "../core/database";
 import { Refusal } from "../core/refusal";
 import type { Piece } from "../pieces/facts";
 import { deductedLater } from "./late-deduction";
-import { addCorrections, renewMovement, renewOutsideBank } from "./renew-payments";
+import { renewOutsideBank } from "./renew-outside-bank";
+import { addCorrections, renewMovement } from "./renew-payments";
 import { besideReversal, removePending, type StoredEntry, savePending } from "./store";
 import { type CompanyRules, isFinal, loadWork, type Work } from "./work";
 

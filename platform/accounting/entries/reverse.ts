@@ -5,13 +5,10 @@ import type { ChangeCall } from "../core/tool";
 import { refuseSettling } from "../periods/locks";
 import { findPiece } from "../pieces/data";
 import { type Day, formatDay, todayIso } from "../records/days";
-import { natureLabel } from "../records/labels";
 import { isOfFormerBooks } from "../records/pieces";
 import { approveEntries, findEntries } from "./approve";
-import { type GeneratedPiece, saveGeneratedPieces } from "./generated-piece";
-import { dayWithinReach } from "./ledger";
-import { bearsVat, mirrored } from "./rules/entry";
-import { addPending, readLine, type StoredEntry } from "./store";
+import type { StoredEntry } from "./store";
+import { type Leaving, writeReversals } from "./write-reversals";
 
 /** In SQL: approved, and nobody has asked to take it back. */
 export const isReversible = `decision = 'APPROVED' AND NOT EXISTS (
@@ -50,7 +47,11 @@ export async function bookAgain(call: ChangeCall, documentIds: readonly string[]
     for (const entry of await entriesToReverse(call, id)) leaving.push({ entry, ofPiece });
   }
   if (leaving.length === 0) return;
-  await concludeReversals(call, await writeReversals(call, leaving, todayIso()));
+  await refuseIrreversible(
+    call,
+    leaving.map(({ entry }) => entry),
+  );
+  await concludeReversals(call, await writeReversals(call.tx, leaving, todayIso()));
 }
 
 export const isBooked = (tx: Reader, id: string) =>
@@ -117,8 +118,9 @@ export async function reverseEntries(
   ofPiece?: OfPiece,
 ) {
   const { tx, caller } = call;
-  const leaving = entries.map((entry) => ({ entry, ofPiece }));
-  const reversals = await writeReversals(call, leaving, date);
+  await refuseIrreversible(call, entries);
+  const leaving = entries.map((entry) => ({ entry, ofPiece: { ...ofPiece } }));
+  const reversals = await writeReversals(tx, leaving, date);
   await concludeReversals(call, reversals);
   const to_check: string[] = [];
   const payments = ofPiece && !ofPiece.again ? await paymentsLeft(tx, ofPiece.reverses) : [];
@@ -150,70 +152,6 @@ export async function reverseEntries(
     ...(caller.actor !== "USER" && { awaiting_approval: reversals }),
     ...(to_check.length > 0 && { to_check }),
   };
-}
-
-interface Leaving {
-  readonly entry: StoredEntry;
-  readonly ofPiece: OfPiece | undefined;
-}
-
-async function writeReversals(
-  call: ChangeCall,
-  leaving: readonly Leaving[],
-  date: Day,
-): Promise<readonly string[]> {
-  const { tx } = call;
-  await refuseIrreversible(
-    call,
-    leaving.map(({ entry }) => entry),
-  );
-  const isDayChosen = date !== todayIso();
-  const written: GeneratedPiece[] = [];
-  for (const { entry: original, ofPiece } of leaving) {
-    const lines = original.lines.map(readLine).map(mirrored);
-    const day = isDayChosen
-      ? date
-      : await dayWithinReach(tx, original.entry_date, bearsVat(lines), date);
-    written.push({
-      entry: {
-        journal: "OD",
-        date: day,
-        label: `Contrepassation ${original.label}`,
-        reference: original.piece_ref ?? natureLabel("OD"),
-        voucherDate: original.piece_date,
-        lines,
-      },
-      kind: "extourne",
-      justification: `Contrepassation de l’écriture «\u00a0${original.label}\u00a0»`,
-      metadata: { ...ofPiece },
-    });
-  }
-  const pieces = await saveGeneratedPieces(tx, written);
-  const reversals = await addPending(
-    tx,
-    written.map(({ entry }, index) => ({
-      entry,
-      source: {
-        source_doc_id: pieces[index] ?? null,
-        source_txn_id: null,
-        reversal_of_header_id: leaving[index]?.entry.id,
-      },
-    })),
-  );
-  await tx.insertAll(
-    "document_link",
-    leaving.flatMap(({ entry: { id, source_doc_id } }, index) =>
-      source_doc_id
-        ? {
-            parent_id: source_doc_id,
-            child_id: pieces[index],
-            kind: "REVERSAL",
-            reversal_of_header_id: id,
-          }
-        : [],
-    ),
-  );
-  return reversals;
 }
 
 async function concludeReversals(

@@ -14,6 +14,8 @@ export interface Settlement {
   readonly direct_category: string | null;
   /** Entry of a settlement without movement. */
   readonly entry_id: string | null;
+  /** The approved one before, where such money turned out to pay another piece. */
+  readonly replaced_entry_id: string | null;
   readonly settled_on: Day | null;
   /** As told of money outside of the bank. */
   readonly paid_on: Day | null;
@@ -56,7 +58,8 @@ export function loadSettlements(tx: Reader, pieceIds: readonly string[]): Promis
        WHERE id IN (SELECT group_id FROM reconciliation_item WHERE doc_id = ANY ($1)))
      SELECT recon.id AS group_id, source_kind, recon.metadata->>'mode' AS mode,
        recon.metadata->>'direct_category' AS direct_category,
-       recon.metadata->>'entry_id' AS entry_id, recon.created_at::date AS settled_on,
+       recon.metadata->>'entry_id' AS entry_id, recon.metadata->>'replaced_entry_id' AS replaced_entry_id,
+       recon.created_at::date AS settled_on,
        (recon.metadata->>'paid_on')::date AS paid_on,
        coalesce((recon.metadata->>'automatic')::boolean, false) AS is_automatic,
        txn.id AS txn_id, txn.amount, txn.label, txn.reference,

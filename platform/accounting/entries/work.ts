@@ -90,9 +90,13 @@ export async function loadWork(
   const pieces = await loadPieces(tx, ids, assets);
   const entries = await tx.all<StoredEntry>(
     `SELECT ${storedEntry} FROM journal_entry_header header
-     WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1)
+     WHERE source_txn_id = ANY ($2) OR source_doc_id = ANY ($1) OR header.id = ANY ($3)
      ORDER BY ${entryOrder}`,
-    [ids, settlements.flatMap(({ txn_id }) => txn_id ?? [])],
+    [
+      ids,
+      settlements.flatMap(({ txn_id }) => txn_id ?? []),
+      settlements.flatMap(({ replaced_entry_id }) => replaced_entry_id ?? []),
+    ],
   );
   if (settlements.length + entries.length === 0 && !pieces.some(({ stage }) => ready.has(stage))) {
     return undefined;

@@ -87,6 +87,7 @@ export async function payPapers(
       noted.set(invoice, toEuros(total([noted.get(invoice), amount])));
     }
     await note(tx, group, Object.fromEntries(noted));
+    await payOtherwise(tx, group);
     // What went back is open again.
     if (sum <= 0) known.delete(source);
     else
@@ -126,6 +127,22 @@ export const note = (tx: Transaction, group: string, noted: OnAccount) =>
        ELSE jsonb_build_object('on_account', $2::jsonb) END WHERE id = $1`,
     [group, noted],
   );
+
+/** Money outside of the bank is booked with the piece that it pays: of another one it is booked anew. */
+export async function payOtherwise(tx: Transaction, group: string): Promise<void> {
+  await tx.run(
+    `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
+       AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,
+    [group],
+  );
+  await tx.run(
+    `UPDATE reconciliation_group SET metadata = metadata - 'entry_id' || coalesce((
+         SELECT jsonb_build_object('replaced_entry_id', entry.id) FROM standing_entries() entry
+         WHERE entry.id = metadata->>'entry_id'), '{}')
+     WHERE id = $1 AND txn_id IS NULL AND metadata ? 'entry_id'`,
+    [group],
+  );
+}
 
 /** Whoever changes a reconciliation by hand leaves noted what its papers still get. */
 export async function keptNotes(

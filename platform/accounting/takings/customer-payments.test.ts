@@ -108,6 +108,32 @@ test("a payment that is changed stays the invoice's, and taken back it is owed a
   expect(await ofHotel()).toBe(240);
 });
 
+test("cash that was approved with the till's closing is the invoice's again, and there once", async () => {
+  await desk.restart();
+  await play([{ papers: [closing("01", 240), bought("01", hotel)], moved: [] }]);
+  const [invoice] = await desk.books.rows<{ doc_id: string }>(
+    "SELECT id AS doc_id FROM document WHERE metadata->>'invoice_number' LIKE 'F-%'",
+  );
+  const paid = { ...invoice, amount_settled: 240 };
+  await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", paid);
+  await desk.approveAll();
+  const [till] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+  const count = (answer: "all" | "none") => {
+    const params = { ...till, patch: { answer: { about: "invoices", answer } } };
+    return desk.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
+  };
+  const waiting = () =>
+    desk.books.rows("SELECT label FROM journal_entry_header WHERE decision = 'PENDING'");
+  await count("none");
+  expect(await waiting()).toHaveLength(3);
+  await count("all");
+  expect(await waiting()).toEqual([]);
+  await count("none");
+  await desk.approveAll();
+  expect(await desk.balances("^(411|530)")).toEqual({ "411": 1240, "530": 240 });
+  await expectOwed({ "Clients de passage": 1240 });
+});
+
 test("a credit note comes off what a customer owes, and he pays the rest", async () => {
   await desk.restart();
   const back = soldBack({

@@ -7,6 +7,7 @@ import {
   isInTakings,
   note,
   type OnAccount,
+  payOtherwise,
   payPapers,
 } from "../reconciliation/on-account";
 import { namedBy } from "../records/bank-texts";
@@ -99,6 +100,7 @@ export async function takePaymentsBack(tx: Transaction, { id, nature }: Piece): 
     const isTakenOff = nature === "AVOIR_CLIENT";
     await addItem(tx, group, id, amount, isTakenOff ? "CREDIT_NOTE" : undefined);
     await note(tx, group, others);
+    await payOtherwise(tx, group);
   }
 }
 

@@ -97,7 +97,8 @@ FROM document piece JOIN journal_entry_header h ON source_doc_id = piece.id
 JOIN journal_entry_line l ON header_id = h.id AND account_code ~ '^4(01|04|11)'
 WHERE (nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' OR nature = 'FRAIS') AND source_txn_id IS NULL
   AND h.decision <> 'REJECTED' AND reversal_of_header_id IS NULL
-  AND h.id NOT IN (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE metadata ? 'entry_id')
+  AND NOT EXISTS (SELECT FROM reconciliation_group
+    WHERE metadata->>'entry_id' = h.id OR metadata->>'replaced_entry_id' = h.id)
   AND NOT EXISTS (
     SELECT FROM journal_entry_header back WHERE back.reversal_of_header_id = h.id AND back.decision = 'APPROVED')
 GROUP BY piece.id
@@ -113,7 +114,9 @@ WITH final AS MATERIALIZED (
   FROM journal_entry_line l JOIN journal_entry_header h ON h.id = header_id
   LEFT JOIN document piece ON piece.id = source_doc_id
   WHERE account_code ~ '^4(01|04|11)' AND l.third_party_id IS NOT NULL
-    AND (decision = 'APPROVED' OR decision = 'PENDING' AND reversal_of_header_id IS NULL)
+    -- Cash that turned out to pay another piece has left the first one, once its entry leaves too.
+    AND (decision = 'APPROVED' OR decision = 'PENDING' AND (reversal_of_header_id IS NULL OR EXISTS (
+      SELECT FROM reconciliation_group WHERE metadata->>'replaced_entry_id' = reversal_of_header_id)))
     AND h.id NOT IN (SELECT repeated_balances())
 ), piece AS MATERIALIZED (
   SELECT third_party_id AS party, CASE WHEN nature LIKE '%_CLIENT' THEN 1 ELSE -1 END * party_balance_eur AS owed,
