@@ -122,12 +122,15 @@ export function equipmentText({ name, amount }: Pick<MissingWork, "name" | "amou
   return [lost, name && `À sortir des comptes\u00a0: ${name}.`].filter(Boolean).join(" ");
 }
 
+/** What is asked may begin with a sale of before. */
+export const ownDay = ({ asked_alike, first_day, last_day }: Place) =>
+  asked_alike ? last_day : first_day;
+
 /** One sentence that names it. */
 function sentenceFor(missing: MissingWork): string {
-  const { kind, document_id, name, first_day, last_day, amount, question, asked_alike } = missing;
+  const { kind, document_id, name, first_day, amount, question } = missing;
   if (kind === "equipment") return equipmentText(missing);
-  // What is asked may begin with a sale of before.
-  const own = asked_alike ? last_day : first_day;
+  const own = ownDay(missing);
   const day = own ? ` du ${formatDay(own)}` : "";
   const sum = amount ? ` (${formatAmount(toCents(amount))})` : "";
   if (kind === "till" && !document_id) {

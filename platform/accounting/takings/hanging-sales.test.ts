@@ -155,17 +155,25 @@ test("the plan has the returns of all months wait where their closings ask the s
     await invoice(`${month}-12`, 720).tell(desk);
   }
   await desk.approveAll();
-  /** What can be prepared now, of these two months. */
-  const ready = async () => {
+  const plan = async () => {
     const asks = { read_only: true, scope: "global" };
     const { presentation } = await desk.books.done("workflow_status", asks);
     const { quick_actions, soon, later } = (presentation as WorkflowPresentation).action_plan;
-    return [...quick_actions, ...soon, ...later]
+    return [...quick_actions, ...soon, ...later];
+  };
+  /** What can be prepared now, of these two months. */
+  const ready = async () => {
+    return (await plan())
       .filter(({ family }) => family === "declaration.prepare")
       .flatMap(({ business_scope: { label } }) => /mars|avril/.exec(label ?? "") ?? [])
       .toSorted();
   };
   expect(await ready()).toEqual([]);
+  // A closing stands there with its own day, not with that of the invoice it asks about.
+  const examples = (await plan()).flatMap(({ caused_by }) =>
+    caused_by.flatMap(({ code, examples = [] }) => (code === "invoices_counted" ? examples : [])),
+  );
+  expect(examples.map(({ subject }) => subject?.date?.slice(5))).toEqual(["03-14"]);
   const [first] = await asked("invoices_counted");
   if (first) await answer(first, "all");
   await desk.approveAll();

@@ -1,4 +1,5 @@
 import { accounts } from "../core/accounts";
+import { ownDay } from "../periods/missing-work";
 import { questionOf } from "../records/blockings";
 import { formatDay } from "../records/days";
 import { groupBy } from "../records/group";
@@ -69,7 +70,8 @@ function ofTill({ first_day, amount, waiting }: Matter): readonly IssueExample[]
 }
 
 function exampleOf(matter: Matter): IssueExample {
-  const { kind, id, document_id, name, first_day, amount } = matter;
+  const { kind, id, document_id, name, amount } = matter;
+  const date = ownDay(matter);
   const size = amount ? formatAmount(abs(toCents(amount))) : undefined;
   // Pages cut the text at this word to head their lists.
   const text = [titleOf(matter), "sur", name, size].filter(Boolean).join(" ");
@@ -77,7 +79,7 @@ function exampleOf(matter: Matter): IssueExample {
   const subject = {
     // Pages show this without the title: it would read as money that is still to come.
     label: isOverpaid ? `${name} (payé en trop)` : name,
-    ...(first_day && { date: first_day }),
+    ...(date && { date }),
     ...(size && { amount_label: size }),
   };
   if (kind === "movement") {
