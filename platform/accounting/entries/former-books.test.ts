@@ -43,6 +43,8 @@ const payments: readonly (readonly [
   ["a bill beside the VAT of one that is still to come", "Durand", -1000],
   ["one of two who share the usual VAT", "Un", 600, "44571 -100", "4458 100"],
   ["one of two whose VAT nobody can tell apart", "Ancien", 1200],
+  ["a service, which bounces,", "Décor", -1100, "44571 100", "4458 -100"],
+  ["a service that is paid anew", "Décor", 1100, "44571 -100", "4458 100"],
 ];
 
 beforeAll(async () => {
@@ -105,8 +107,9 @@ test("the return counts it, and says what can't be known", async () => {
     { box: "08_TAXE", amount: 820 },
     { box: "20_TAXE", amount: 40 },
     { box: "32_TAXE", amount: 980 },
-    { box: "9B_TAXE", amount: 200 },
-    { box: "A1_BASE_HT", amount: 6100 },
+    // What bounced and was paid anew counts twice here, and once in B5 and 21.
+    { box: "9B_TAXE", amount: 300 },
+    { box: "A1_BASE_HT", amount: 7100 },
   ]);
 });
 

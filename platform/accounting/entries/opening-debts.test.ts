@@ -68,18 +68,47 @@ test("who pays his old debt leaves alone what others had paid ahead", async () =
   expect(await owed()).toEqual(["Mairie 120"]);
 });
 
-test("money that bounces isn't proposed as a refund of an old debt, to which no entry could bring it back", async () => {
-  await beginWith({ Garage: 1200 });
-  for (const [day, amount, label] of [
-    ["04-10", 1200, "VIR GARAGE"],
-    ["04-18", -1200, "REJET VIR GARAGE"],
-  ] as const) {
-    await desk.movement("04", amount, undefined, `${desk.year}-${day}`, label);
-  }
-  const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
-  const found = movements as readonly { readonly label: string; readonly likely: object[] }[];
-  expect(found.map(({ label, likely }) => [label, likely.length > 0])).toEqual([
-    ["VIR GARAGE", true],
-    ["REJET VIR GARAGE", false],
-  ]);
-});
+test.each([
+  ["as the first proposals have it", undefined],
+  ["by hand, without a name", "PAYMENT"],
+  ["by hand, as money given back", "REFUND"],
+])(
+  "a transfer that bounces makes an old debt stand again, with its VAT: told %s",
+  async (_, role) => {
+    const opening = await desk.bring("OPENING_BALANCES", {
+      date_piece: `${desk.year}-01-01`,
+      lignes: [
+        { compte: "411", tiers_name: "Garage", debit: 1200, credit: 0 },
+        { compte: "4458", debit: 0, credit: 200 },
+        // Whom the money that went back could have paid.
+        { compte: "401", tiers_name: "SCI", debit: 0, credit: 1000 },
+      ],
+    });
+    await desk.approve(opening);
+    const pay = async (day: string, amount: number, label: string) => {
+      await desk.movement("04", amount, undefined, `${desk.year}-04-${day}`, label);
+    };
+    await pay("10", 1200, "VIR GARAGE");
+    await pay("18", -1200, "REJET VIR GARAGE");
+    const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+    for (const { txn_id, amount_eur, likely } of movements as readonly {
+      readonly txn_id: string;
+      readonly amount_eur: number;
+      readonly likely: readonly { readonly items: readonly object[] }[];
+    }[]) {
+      const byHand = {
+        role: amount_eur < 0 ? role : "PAYMENT",
+        document_id: opening,
+        amount_eur: 1200,
+      };
+      const group = { txn_id, items: role ? [byHand] : likely[0]?.items, justification: "Relevé" };
+      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    }
+    await desk.approveAll();
+    expect(await owed()).toEqual(["Garage 1200", "SCI 1000"]);
+    expect(await desk.balances("^4")).toEqual({ 401: -1000, 411: 1200, 4458: -200 });
+    await payOld(opening, "05", 1200);
+    expect(await owed()).toEqual(["SCI 1000"]);
+    expect(await desk.balances("^4")).toEqual({ 401: -1000, 44571: -200 });
+  },
+);

@@ -52,12 +52,17 @@ function pieceItem(
     : piece.facts.kind === "entry"
       ? (booked.entry?.lines ?? [])
       : [];
-  const { account, thirdPartyId = null } =
-    debtPaid(
-      written,
-      { moved, amount, text: text ?? "", party: item.third_party_id, account: item.account },
-      work.books,
-    ) ?? booked;
+  const payments = isOfFormerBooks(piece.nature) ? work.formerBooks.payments : work.openingPayments;
+  const paid = {
+    moved,
+    amount,
+    text: text ?? "",
+    party: item.third_party_id,
+    account: item.account,
+    givesBack: gives_back,
+    payments: payments.filter((payment) => payment.item !== id),
+  };
+  const { account, thirdPartyId = null } = debtPaid(written, paid, work.books) ?? booked;
   const due = amountDue(piece.facts);
   const progress = work.progress.get(id);
   const vat = () => {

@@ -5,7 +5,6 @@ import { itemsOf } from "../proposals/items";
 import {
   type CountedInvoice,
   isBilled,
-  isFormerDebt,
   type Known,
   type Movement,
   type OpenMovement,
@@ -50,10 +49,7 @@ export async function proposePayments(tx: Reader, statement: string | undefined)
       .map((piece) => afterPayments(piece, paid.get(piece.id)))
       .filter(
         (one) =>
-          !paid.has(one.id) ||
-          one.open > 0 ||
-          isOfTill(one.party) ||
-          (!isFormerDebt(one) && mayBeAgain(one, movement)),
+          !paid.has(one.id) || one.open > 0 || isOfTill(one.party) || mayBeAgain(one, movement),
       );
     const name = [meansOf(label), ...signsOf(label)].join(" ");
     const payer = known.payer.told ? known.payer : (payers.get(name) ?? known.payer);

@@ -1,12 +1,14 @@
 -- What clients and suppliers owed when the books began: lines of opening balances, and what another program's
 -- entries left. Without deposits (409, 419) and what nobody had billed yet (408, 418), which no payment settles.
 -- A payment counts as soon as it was told, approved or not. Of 1 200 that were paid twice, 1 200 come back: a row
--- of its own, without an amount.
+-- of its own, without an amount. What was paid and came back is owed again.
 CREATE VIEW v_former_invoices AS
 WITH opening AS (
   SELECT d.id, is_client, account_code, l.third_party_id, coalesce(tp.name, nullif(l.label, '')) AS third_party_name,
     d.nature, coalesce(d.doc_date, h.entry_date) AS doc_date, d.due_date, abs(debited) AS amount,
     sign(debited) AS side, abs(debited) - lettered AS open,
+    count(*) OVER (PARTITION BY d.id, account_code, l.third_party_id) > count(*) OVER (
+      PARTITION BY d.id, account_code, l.third_party_id, sign(debited)) AS is_mixed,
     sum(abs(debited) - lettered) OVER (
       PARTITION BY d.id, account_code, l.third_party_id, sign(debited) ORDER BY l.id) AS up_to_here,
     lead(l.id) OVER (
@@ -46,7 +48,7 @@ paid AS (
   GROUP BY doc_id, l.account_code, l.third_party_id
 ),
 settled AS (
-  SELECT opening.*, greatest(-side * coalesce(debited, 0), 0) AS free
+  SELECT opening.*, greatest(-side * coalesce(debited, 0), CASE WHEN is_mixed THEN 0 END) AS free
   FROM opening LEFT JOIN paid ON doc_id = opening.id AND paid.account_code = opening.account_code
     AND paid.third_party_id IS NOT DISTINCT FROM opening.third_party_id
 )
@@ -56,7 +58,8 @@ SELECT id, CASE WHEN is_client THEN 'CLIENT' ELSE 'FOURNISSEUR' END AS direction
 FROM settled
 CROSS JOIN LATERAL (SELECT CASE WHEN is_client THEN side ELSE -side END AS way) AS direction
 CROSS JOIN LATERAL (
-  SELECT settled.amount, greatest(least(settled.open, up_to_here - free), 0) AS open
+  SELECT settled.amount, greatest(least(settled.open, up_to_here - greatest(free, 0)), 0)
+    + CASE WHEN is_last THEN greatest(-free, 0) ELSE 0 END AS open
   UNION ALL
   SELECT 0, up_to_here - free WHERE is_last AND free > up_to_here
 ) AS one

@@ -35,6 +35,8 @@ export interface FormerBooks {
 
 export const noFormerBooks: FormerBooks = { lines: [], payments: [] };
 
+type Side = "owed to us" | "owed";
+
 interface Bill {
   readonly line: FormerLine;
   readonly total: Cents;
@@ -47,18 +49,20 @@ export function vatOfFormerDebt(
   { item, party, account, moved }: FormerPayment,
 ): Line[] {
   const place = payments.findIndex((payment) => payment.item === item);
-  const earlier = payments.slice(0, Math.max(place, 0));
-  const bills = openBills(
-    lines.filter((line) => line.account === account && line.party === party),
-    earlier.filter(
-      (payment) => pays(payment, { party, account }) && payment.moved > 0 === moved > 0,
-    ),
-    moved,
-  );
+  const debt = lines.filter((line) => line.account === account && line.party === party);
+  const side = sideOf(debt, moved);
+  const earlier = payments
+    .slice(0, Math.max(place, 0))
+    .filter((payment) => pays(payment, { party, account }) && sideOf(debt, payment.moved) === side);
+  const bills = openBills(debt, earlier, side);
   return mergeLines(
-    settle(bills, moved).flatMap(({ bill, before }) => released(bill, before, bill.paid)),
+    settle(bills, moved, side).flatMap(({ bill, before }) => released(bill, before, bill.paid)),
   );
 }
+
+/** Of the bills that it is about: money that goes back the way it came opens again what it had paid. */
+const sideOf = (debt: readonly FormerLine[], moved: Cents): Side =>
+  debt.some(({ amount }) => amount > 0 === moved > 0) === moved > 0 ? "owed to us" : "owed";
 
 const pays = (
   { party, account }: FormerPayment,
@@ -75,11 +79,11 @@ export interface WaitingVat {
 export function vatOfOpenBills({ lines, payments }: FormerBooks): WaitingVat {
   const debts = [...groupBy(lines, ({ account, party }) => `${account} ${party}`).values()];
   const due = debts.flatMap((debt) => {
-    const owed = balanceOf(debt);
+    const side = balanceOf(debt) > 0 ? "owed to us" : "owed";
     const paid = payments.filter(
-      (payment) => pays(payment, debt[0]) && payment.moved > 0 === owed > 0,
+      (payment) => pays(payment, debt[0]) && sideOf(debt, payment.moved) === side,
     );
-    const bills = openBills(debt, paid, owed).filter(({ line }) => waitsAsOurs(line));
+    const bills = openBills(debt, paid, side).filter(({ line }) => waitsAsOurs(line));
     return bills.flatMap((bill) => released(bill, bill.paid, bill.total));
   });
   const on = (account: string) => balanceOf(due.filter((line) => line.account === account));
@@ -107,27 +111,29 @@ const isSale = (account: string) => account.startsWith("41");
 function openBills(
   lines: readonly FormerLine[],
   payments: readonly FormerPayment[],
-  side: Cents,
+  side: Side,
 ): Bill[] {
-  const isBill = ({ amount }: FormerLine) => amount > 0 === side > 0;
+  const isBill = ({ amount }: FormerLine) => amount > 0 === (side === "owed to us");
   const bills = lines
     .filter(isBill)
     .map((line): Bill => ({ line, total: abs(line.amount), paid: noCents }));
-  for (const line of lines) if (!isBill(line)) settle(bills, line.amount);
-  for (const { moved } of payments) settle(bills, moved);
+  for (const line of lines) if (!isBill(line)) settle(bills, negate(line.amount), side);
+  for (const { moved } of payments) settle(bills, moved, side);
   return bills;
 }
 
-/** A payment settles the bill that comes to its amount, else the oldest ones. */
-function settle(bills: readonly Bill[], amount: Cents) {
-  let left = abs(amount);
-  const exact = bills.find(({ total, paid }) => subtract(total, paid) === left);
+/** A payment settles the bill that comes to its amount, else the oldest ones. What goes back was paid last. */
+function settle(bills: readonly Bill[], moved: Cents, side: Side) {
+  let left = abs(moved);
+  const isBack = moved > 0 !== (side === "owed to us");
+  const roomOf = ({ total, paid }: Bill) => (isBack ? paid : subtract(total, paid));
+  const exact = bills.find((bill) => roomOf(bill) === left);
   const settled: { readonly bill: Bill; readonly before: Cents }[] = [];
-  for (const bill of exact ? [exact] : bills) {
+  for (const bill of exact ? [exact] : isBack ? bills.toReversed() : bills) {
     const before = bill.paid;
-    const part = Math.min(left, subtract(bill.total, before)) as Cents;
+    const part = Math.min(left, roomOf(bill)) as Cents;
     if (part === 0) continue;
-    bill.paid = add(before, part);
+    bill.paid = isBack ? subtract(before, part) : add(before, part);
     left = subtract(left, part);
     settled.push({ bill, before });
   }
