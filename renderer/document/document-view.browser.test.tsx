@@ -74,6 +74,22 @@ test("what is typed outlives its folded row, its window and others' changes, and
   );
 });
 
+test("a row that is open stays so when the window is loaded anew, and not once its piece was closed", async () => {
+  const items = {};
+  const { close } = await openPiece({ items });
+  await button(/^Document/).click();
+  await expect.element(number()).toBeVisible();
+  await vi.waitFor(() => expect(JSON.stringify(items)).toContain("d1:opened"));
+  const left = { ...items };
+  close();
+  const again = await openPiece({ items: left });
+  await expect.element(number()).toBeVisible();
+  again.close();
+  await openPiece({ items: left });
+  await expect.element(button(/^Document/)).toBeVisible();
+  await expect.element(number()).not.toBeInTheDocument();
+});
+
 test("a correction that hasn't come to the screen yet isn't written over either", async () => {
   const { changes, rewrite } = await openPiece({
     tools: {

@@ -82,7 +82,12 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
     return known?.document ? (known as DocumentDetail) : undefined;
   });
   const readAgain = () => database.loadDocument(docId, { force: true });
-  const [opened, setOpened] = createSignal<ReadonlySet<LeafId>>(new Set());
+  const [opened, setOpened] = createSignal<ReadonlySet<LeafId>>(
+    new Set(unsaved.read<LeafId[]>("opened")),
+  );
+  // A window that is loaded anew has them open again; whoever closes the piece is done with them.
+  createEffect(() => unsaved.write("opened", opened().size > 0 ? [...opened()] : undefined));
+  onCleanup(() => unsaved.write("opened", undefined));
   /** Rows that the user asked for, though nothing stands in them yet. */
   const [added, setAdded] = createSignal<ReadonlySet<LeafId>>(new Set());
   const [focused, setFocused] = createSignal<LeafId>();

@@ -95,7 +95,10 @@ export function useEntryApproval(periods: Accessor<readonly WorkContextOption[]>
     const ready = approvableIn(actions, unsaved);
     const names = namesOf(actions, unsaved);
     if (ready.length === 0) {
-      tellFailure(names, "Sauvegardez ou annulez d'abord vos modifications");
+      tellFailure(
+        `Sauvegardez-les ou annulez-les d'abord\u00a0: ${names}`,
+        "Modifications non sauvegardées",
+      );
       return;
     }
     const count = ready.flatMap(({ entry_ids }) => entry_ids).length;

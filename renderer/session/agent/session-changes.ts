@@ -26,7 +26,7 @@ export function createSessionChanges(shown: ShownSession, calls: () => readonly 
       if (reading === readings && shown.id() === sessionID)
         setAll(changes.flatMap((change) => toCalls(change, change.part)));
     } catch (error) {
-      tellFailure(formatServerError(error, t), "Seules les dernières modifications sont affichées");
+      tellFailure(formatServerError(error, t), "Modifications incomplètes");
     }
   }
   // A sub-agent that failed or was stopped may have changed the books before, and so have answers that
