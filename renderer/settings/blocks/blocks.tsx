@@ -21,7 +21,7 @@ import "./blocks.css";
 
 export function SettingsPage(
   /** With `onSubmit` it is a form: Enter in a field does what its submit button does. */
-  props: ParentProps<{ class?: string; onSubmit?: () => void }>,
+  props: ParentProps<{ class?: string; onSubmit?: () => void; isEntered?: boolean }>,
 ) {
   const inner = <div class="tolvo-settings-page-inner">{props.children}</div>;
   const classes = () => classNames("tolvo-settings-page", props.class);
@@ -36,6 +36,7 @@ export function SettingsPage(
     >
       <form
         class={classes()}
+        data-entered={props.isEntered}
         onSubmit={(event) => {
           event.preventDefault();
           props.onSubmit?.();

@@ -246,6 +246,27 @@ test("settings that open for a new account have its form in sight, and lists in 
   await expect.element(text("Aucun compte bancaire enregistré.")).toBeVisible();
 });
 
+test("a new account that was being typed stands there when the window was loaded anew, and Escape asks first", async () => {
+  const open = (items = {}) =>
+    openCompanyTab("banks", {
+      newBooks: () => ({}),
+      answer: () => ({ rows: [], vehicles: [] }),
+      isNew: true,
+      items,
+    });
+  const former = await open();
+  await textbox("Libellé").fill("Compte courant");
+  await vi.waitFor(() => expect(JSON.stringify(former.items)).toContain("Compte courant"));
+  const left = { ...former.items };
+  former.close();
+
+  await open(left);
+  await expect.element(textbox("Libellé")).toHaveValue("Compte courant");
+  await userEvent.keyboard("{Escape}");
+  await button("Retour").last().click();
+  await expect.element(textbox("Libellé")).toHaveValue("Compte courant");
+});
+
 const exercise = {
   id: "2025",
   type: "EXERCICE",

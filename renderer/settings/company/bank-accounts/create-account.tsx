@@ -23,7 +23,11 @@ const nothingYet: AccountFields = {
 };
 
 export function CreateBankView(props: { reading: AccountsReading; onBack: () => void }) {
-  const [account, setAccount] = createNewFields(props.reading, "bank_account", nothingYet);
+  const [account, setAccount, isEntered] = createNewFields(
+    props.reading,
+    "bank_account",
+    nothingYet,
+  );
   const record = createNewRecord(props, () => {
     const tidy = tidyAccount(account);
     if (!isIbanRight(tidy)) return "IBAN invalide (ex\u00a0: FR7630006000011234567890189).";
@@ -38,7 +42,7 @@ export function CreateBankView(props: { reading: AccountsReading; onBack: () => 
   });
 
   return (
-    <SettingsPage onSubmit={record.create}>
+    <SettingsPage onSubmit={record.create} isEntered={isEntered()}>
       <SettingsHeader
         title="Nouveau compte"
         description="Ajoutez un compte bancaire pour le rapprochement et l'export FEC."

@@ -19,9 +19,10 @@ export function createNewFields<Fields extends object>(
   empty: Fields,
 ) {
   const [fields, setFields] = createStore<Fields>({ ...empty });
+  const isEntered = () => !isSame(fields, empty);
   keepEntered<Fields>(createUnsavedSettings(reading, `new:${kind}`), "settings", {
-    left: () => (isSame(fields, empty) ? undefined : { ...fields }),
+    left: () => (isEntered() ? { ...fields } : undefined),
     resume: setFields,
   });
-  return [fields, setFields] as const;
+  return [fields, setFields, isEntered] as const;
 }

@@ -30,7 +30,7 @@ export function CreateRule(props: {
   fields: readonly ConditionField[];
   onBack: () => void;
 }) {
-  const [rule, setRule] = createNewFields(props.reading, "rule", newRule);
+  const [rule, setRule, isEntered] = createNewFields(props.reading, "rule", newRule);
   const record = createNewRecord(props, () => {
     const key = generateKey(rule.title);
     const known = props.rules.find((other) => other.key === key);
@@ -40,7 +40,7 @@ export function CreateRule(props: {
   });
 
   return (
-    <SettingsPage onSubmit={record.create}>
+    <SettingsPage onSubmit={record.create} isEntered={isEntered()}>
       <SettingsHeader
         title="Nouvelle règle"
         description="Créez une règle personnalisée pour qualifier automatiquement vos dépenses. Si ses conditions correspondent, elle sera proposée à la place des règles standard. Désactivez la règle standard pour éviter les doublons."

@@ -12,7 +12,7 @@ interface NewVehicle extends Pick<Vehicle, "label" | "vehicle_type" | "is_electr
 }
 
 export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () => void }) {
-  const [vehicle, setVehicle] = createNewFields<NewVehicle>(props.reading, "vehicle", {
+  const [vehicle, setVehicle, isEntered] = createNewFields<NewVehicle>(props.reading, "vehicle", {
     label: "",
     vehicle_type: "auto",
     is_electric: false,
@@ -27,7 +27,7 @@ export function CreateVehicleView(props: { reading: VehiclesReading; onBack: () 
   });
 
   return (
-    <SettingsPage onSubmit={record.create}>
+    <SettingsPage onSubmit={record.create} isEntered={isEntered()}>
       <SettingsHeader
         title="Nouveau véhicule"
         description="Ajoutez un véhicule pour le calcul des indemnités kilométriques (barème DGFIP)."
