@@ -137,6 +137,11 @@ WITH final AS MATERIALIZED (
   UNION ALL
   SELECT third_party_id, CASE direction WHEN 'CLIENT' THEN open_balance ELSE -open_balance END, false
   FROM v_former_invoices
+  UNION ALL
+  -- What was approved for an invoice that a till counts goes over to the till's paper, once nothing is asked about that.
+  SELECT invoice.third_party_id, 0, true
+  FROM document invoice JOIN reconciliation_group recon ON recon.metadata->'on_account' ? invoice.id
+  JOIN reconciliation_item ON group_id = recon.id JOIN document paper ON paper.id = doc_id AND NOT is_ready(paper)
 )
 SELECT name, owed, held
 FROM third_party
