@@ -240,6 +240,25 @@ test.each<[string, readonly Part[], Declared, Declared]>([
   },
 );
 
+test("of two payments ahead the one that stands pays no more than was told of it, once the other is taken back", async () => {
+  const invoice = await bill("FACTURE_CLIENT", "04", goods(1000));
+  const statements: string[] = [];
+  for (const moved of [700, 600]) {
+    const { statement, txn_id } = await desk.movement("03", moved);
+    const items = [{ role: "PAYMENT", amount_eur: 600, document_id: invoice }];
+    const told = { txn_id, items, justification: "Acompte" };
+    await desk.done("reconciliation_action", "CREATE_GROUP", told);
+    await desk.approve(statement);
+    statements.push(statement);
+  }
+  await desk.approveAll();
+  const [last] = await desk.entriesOf(statements[1] ?? "");
+  const reversal = { header_id: last?.id, date_piece: `${desk.year}-03-20` };
+  await desk.done("accounting_action", "REVERSE_ENTRY", reversal);
+  await desk.approveAll();
+  expect(await declared()).toEqual([["04", -200]]);
+});
+
 test("VAT on goods is due once where the money paid ahead is gone before their invoice is approved", async () => {
   const invoice = await bill("FACTURE_CLIENT", "04", goods(1000));
   const statement = await pay(invoice, "03", 1200);

@@ -3,6 +3,7 @@ import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { loadAssetRules } from "../pieces/assets";
 import { loadCompany } from "../pieces/company-facts";
+import { sumPaid } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
 import { toCents } from "../records/money";
 import { saveGeneratedPiece } from "./generated-piece";
@@ -87,9 +88,7 @@ const isPaidAhead = `(piece.nature = 'FACTURE_CLIENT' AND coalesce((
   WHERE source_doc_id = piece.id AND journal_code = 'VE'), false)
   AND NOT EXISTS (SELECT FROM third_party WHERE id = piece.third_party_id AND is_of_till(name)))`;
 
-/** What a piece got beyond its amount goes back first, whether somebody told it or not. */
-const sumPaid = `sum(payment.amount) + CASE
-  WHEN sum(payment.amount) FILTER (WHERE NOT gives_back) >= piece.amount THEN sum(untold) ELSE 0 END`;
+const paidOfPiece = sumPaid("piece.amount");
 
 const toldBefore = `
   SELECT coalesce(jsonb_agg(jsonb_build_object('day', entry_date, 'line', to_jsonb(line))
@@ -102,16 +101,16 @@ const toldBefore = `
 const findDelivered = (tx: Reader, parties: readonly string[]) =>
   tx.all<Due>(
     `SELECT piece.id, piece.amount, CASE stage WHEN 'reversed' THEN 'none' ELSE 'goods' END AS due,
-       greatest(doc_date, moved.day) AS day, coalesce(moved.paid, 0) AS paid, before
+       greatest(doc_date, moved.day) AS day, moved.paid, before
      FROM document piece
      CROSS JOIN LATERAL (
-       SELECT ${sumPaid} AS paid, max(value_date) AS day
+       SELECT ${paidOfPiece} AS paid, max(value_date) AS day
        FROM v_doc_payment payment JOIN reconciliation_group recon ON recon.id = group_id
        LEFT JOIN bank_transaction txn ON txn.id = txn_id
        WHERE doc_id = piece.id AND NOT ${isTakenBack}) AS moved
      CROSS JOIN LATERAL (${toldBefore}) AS told
      WHERE third_party_id = ${anyOf("$1")} AND ${waits("piece.id")} AND ${isPaidAhead}
-       AND (coalesce(moved.paid, 0) < piece.amount OR before <> '[]')`,
+       AND (moved.paid < piece.amount OR before <> '[]')`,
     [parties],
   );
 
@@ -122,13 +121,13 @@ const findCleared = (tx: Reader, parties: readonly string[]) =>
        SELECT id FROM document piece
        WHERE third_party_id = ${anyOf("$1")} AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_' AND ${waits("piece.id")}
          AND NOT ${isPaidAhead}
-         AND (amount > coalesce((SELECT ${sumPaid} FROM v_doc_payment payment WHERE doc_id = piece.id), 0)
+         AND (amount > (SELECT ${paidOfPiece} FROM v_doc_payment payment WHERE doc_id = piece.id)
            -- An invoice whose deposit was more gives back money and VAT.
            OR metadata ? 'is_refund'
            OR id IN (SELECT metadata->>'brings_due' FROM document WHERE metadata ? 'brings_due')))
      SELECT piece.id, piece.amount, CASE WHEN left_to_pay = 0 AND stage <> 'reversed' THEN 'all' ELSE 'none' END AS due,
        settled.day, before,
-       coalesce((SELECT ${sumPaid} FROM v_doc_payment payment WHERE doc_id = piece.id), 0)
+       (SELECT ${paidOfPiece} FROM v_doc_payment payment WHERE doc_id = piece.id)
          - coalesce((SELECT debited FROM v_given_up WHERE doc_id = piece.id) * payment_sign(piece), 0) AS paid
      FROM open JOIN document piece USING (id) LEFT JOIN v_open_doc_balance balance ON balance.id = piece.id
      CROSS JOIN LATERAL (

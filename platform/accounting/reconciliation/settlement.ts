@@ -67,15 +67,19 @@ interface SettlementState {
   readonly isClaimed?: boolean;
 }
 
+/**
+ * In SQL: what these rows of `v_doc_payment payment` paid of their piece. What it got beyond its amount goes back first,
+ * whether somebody told it or not: of 150 for an invoice of 120, of which 30 went back, the 120 stay paid.
+ */
+export const sumPaid = (amount: string) => `coalesce(sum(payment.amount) + CASE
+  WHEN sum(payment.amount) FILTER (WHERE NOT gives_back) >= ${amount} THEN sum(untold) ELSE 0 END, 0)`;
+
 export async function loadSettlementState(tx: Reader, piece: Piece): Promise<SettlementState> {
   const { id, facts, thirdPartyId } = piece;
   const due = amountDue(facts);
-  // 120 € due, 150 paid, 30 paid back: these were the 30 too many, and the 120 stay paid.
   const items = await tx.first<{ settled: number }>(
-    `SELECT coalesce(sum(amount), 0) + CASE WHEN sum(amount) FILTER (WHERE NOT gives_back) >= $2
-       THEN sum(untold) ELSE 0 END
-       + coalesce((SELECT -debited * $3 FROM v_given_up WHERE doc_id = $1), 0) AS settled
-     FROM v_doc_payment WHERE doc_id = $1`,
+    `SELECT ${sumPaid("$2")} + coalesce((SELECT -debited * $3 FROM v_given_up WHERE doc_id = $1), 0) AS settled
+     FROM v_doc_payment payment WHERE doc_id = $1`,
     [id, toEuros(abs(due)), Math.sign(due)],
   );
   const settled = toCents(items?.settled ?? 0);
