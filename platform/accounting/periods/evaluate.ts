@@ -53,6 +53,14 @@ export async function evaluatePeriods(tx: Transaction): Promise<void> {
   }
 }
 
+/** What `told` says of obligations, as ids with their status: they are exempt, or due after all. */
+const exempt = (tx: Transaction, told: string) =>
+  tx.run(
+    `UPDATE fiscal_obligation obligation SET status = told.status FROM (${told}) AS told
+     WHERE obligation.id = told.id
+       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  );
+
 async function namePeriods(tx: Transaction): Promise<void> {
   const periods = await tx.all<PlannedPeriod & { readonly id: string; readonly label: string }>(
     `SELECT id, type, start_date AS start, end_date AS "end", metadata->>'label' AS label FROM period`,
@@ -75,42 +83,39 @@ async function namePeriods(tx: Transaction): Promise<void> {
  * left to pay ahead.
  */
 async function exemptFromInstalments(tx: Transaction): Promise<void> {
-  await tx.run(
-    `UPDATE fiscal_obligation obligation SET status = told.status
-     FROM (
-       SELECT instalment.id, CASE WHEN EXISTS (
-           SELECT 1 FROM fiscal_declaration prepared
-           WHERE prepared.period_id = period.id AND prepared.form_code = '2571'
-             AND state = 'PREPARED' AND payable = 0)
-         OR EXISTS (
-           SELECT 1 FROM period exercise
-           WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
-             AND creation_date <= exercise.end_date AND exercise.end_date > last_day)
-         OR (
-           SELECT balance.status = 'FILED' FROM fiscal_obligation balance JOIN period own ON own.id = balance.period_id
-           WHERE balance.form_code = '2572' AND own.end_date > last_day + interval '3 months'
-           ORDER BY own.end_date LIMIT 1)
-         OR (
-           SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
-             ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)
-               / years_of(start_date, end_date), 1, end_date) <= law('corporate_tax_instalments', period.end_date)
-           FROM period balance LEFT JOIN LATERAL (
-             SELECT state, payload_json->'2572' AS cells FROM fiscal_declaration
-             WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'
-             ORDER BY created_at DESC, id DESC LIMIT 1) declared ON true
-           WHERE type = 'IS_SOLDE' AND end_date <= last_day ORDER BY end_date DESC LIMIT 1)
-         OR (
-           SELECT regime_imposition = 'IR' FROM settings_on(coalesce(
-             (SELECT max(end_date) FROM period exercise WHERE type = 'EXERCICE' AND end_date <= last_day),
-             last_day::date)))
-         THEN 'EXEMPT' ELSE 'PENDING' END AS status
-       FROM fiscal_obligation instalment JOIN period ON period.id = period_id
-       JOIN company ON true
-       CROSS JOIN LATERAL (SELECT date_trunc('quarter', period.end_date)
-         + interval '1 month 18 days' - interval '3 months' AS last_day) taxed
-       WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open') AS told
-     WHERE obligation.id = told.id
-       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  await exempt(
+    tx,
+    `SELECT instalment.id, CASE WHEN EXISTS (
+         SELECT 1 FROM fiscal_declaration prepared
+         WHERE prepared.period_id = period.id AND prepared.form_code = '2571'
+           AND state = 'PREPARED' AND payable = 0)
+       OR EXISTS (
+         SELECT 1 FROM period exercise
+         WHERE exercise.type = 'EXERCICE' AND creation_date >= exercise.start_date
+           AND creation_date <= exercise.end_date AND exercise.end_date > last_day)
+       OR (
+         SELECT balance.status = 'FILED' FROM fiscal_obligation balance JOIN period own ON own.id = balance.period_id
+         WHERE balance.form_code = '2572' AND own.end_date > last_day + interval '3 months'
+         ORDER BY own.end_date LIMIT 1)
+       OR (
+         SELECT state IN ('SUBMITTED', 'RECTIFIED') AND corporate_tax(
+           ((cells->'103'->>'amount')::numeric + (cells->'base_25'->>'amount')::numeric)
+             / years_of(start_date, end_date), 1, end_date) <= law('corporate_tax_instalments', period.end_date)
+         FROM period balance LEFT JOIN LATERAL (
+           SELECT state, payload_json->'2572' AS cells FROM fiscal_declaration
+           WHERE period_id = balance.id AND form_code = '2572' AND state <> 'ARCHIVED'
+           ORDER BY created_at DESC, id DESC LIMIT 1) declared ON true
+         WHERE type = 'IS_SOLDE' AND end_date <= last_day ORDER BY end_date DESC LIMIT 1)
+       OR (
+         SELECT regime_imposition = 'IR' FROM settings_on(coalesce(
+           (SELECT max(end_date) FROM period exercise WHERE type = 'EXERCICE' AND end_date <= last_day),
+           last_day::date)))
+       THEN 'EXEMPT' ELSE 'PENDING' END AS status
+     FROM fiscal_obligation instalment JOIN period ON period.id = period_id
+     JOIN company ON true
+     CROSS JOIN LATERAL (SELECT date_trunc('quarter', period.end_date)
+       + interval '1 month 18 days' - interval '3 months' AS last_day) taxed
+     WHERE form_code = '2571' AND status <> 'FILED' AND period.stage = 'open'`,
   );
 }
 
@@ -120,26 +125,23 @@ async function exemptFromInstalments(tx: Transaction): Promise<void> {
  * year, nobody is late with what was due before the company came.
  */
 async function exemptFromVatInstalments(tx: Transaction): Promise<void> {
-  await tx.run(
-    `UPDATE fiscal_obligation obligation SET status = told.status
-     FROM (
-       SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin()
-         OR instalment.due_date <@ kept_elsewhere() OR (
-           SELECT amount < law('vat_instalments', end_date)
-           FROM form_cell_values(instalment.period_id, '3514'), period
-           WHERE period.id = instalment.period_id AND cell_ref = 'base')
-         OR (instalment.due_date < (SELECT created_at::date FROM company) AND EXISTS (
-           SELECT FROM period own JOIN period asked ON asked.type <> 'TVA'
-             AND asked.end_date BETWEEN own.start_date AND own.end_date
-           WHERE own.id = instalment.period_id
-             AND (is_unclaimed(asked) OR was_due_before_company(asked))))
-         THEN 'EXEMPT' ELSE 'PENDING' END AS status
-       FROM fiscal_obligation instalment
-       LEFT JOIN fiscal_obligation yearly
-         ON yearly.period_id = instalment.period_id AND yearly.form_code = 'CA12'
-       WHERE instalment.form_code = '3514' AND instalment.status <> 'FILED') AS told
-     WHERE obligation.id = told.id
-       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  await exempt(
+    tx,
+    `SELECT instalment.id, CASE WHEN yearly.status = 'FILED' OR instalment.due_date < movements_begin()
+       OR instalment.due_date <@ kept_elsewhere() OR (
+         SELECT amount < law('vat_instalments', end_date)
+         FROM form_cell_values(instalment.period_id, '3514'), period
+         WHERE period.id = instalment.period_id AND cell_ref = 'base')
+       OR (instalment.due_date < (SELECT created_at::date FROM company) AND EXISTS (
+         SELECT FROM period own JOIN period asked ON asked.type <> 'TVA'
+           AND asked.end_date BETWEEN own.start_date AND own.end_date
+         WHERE own.id = instalment.period_id
+           AND (is_unclaimed(asked) OR was_due_before_company(asked))))
+       THEN 'EXEMPT' ELSE 'PENDING' END AS status
+     FROM fiscal_obligation instalment
+     LEFT JOIN fiscal_obligation yearly
+       ON yearly.period_id = instalment.period_id AND yearly.form_code = 'CA12'
+     WHERE instalment.form_code = '3514' AND instalment.status <> 'FILED'`,
   );
 }
 
@@ -152,35 +154,29 @@ const noteLateness = (tx: Transaction) =>
 
 /** Who rented no premises has no rent to declare. */
 const exemptFromRents = (tx: Transaction) =>
-  tx.run(
-    `UPDATE fiscal_obligation obligation SET status = told.status
-     FROM (
-       SELECT declared.id, CASE WHEN EXISTS (
-           SELECT FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
-           WHERE account_code ~>=~ '6132' AND account_code ~<~ '6133' AND exercise_id = period.id)
-         THEN 'PENDING' ELSE 'EXEMPT' END AS status
-       FROM fiscal_obligation declared JOIN period ON period.id = period_id
-       WHERE form_code = 'DECLOYER' AND declared.status <> 'FILED' AND stage = 'open'
-         AND end_date < current_date) AS told
-     WHERE obligation.id = told.id
-       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  exempt(
+    tx,
+    `SELECT declared.id, CASE WHEN EXISTS (
+         SELECT FROM journal_entry_line line JOIN standing_entries() header ON header.id = header_id
+         WHERE account_code ~>=~ '6132' AND account_code ~<~ '6133' AND exercise_id = period.id)
+       THEN 'PENDING' ELSE 'EXEMPT' END AS status
+     FROM fiscal_obligation declared JOIN period ON period.id = period_id
+     WHERE form_code = 'DECLOYER' AND declared.status <> 'FILED' AND stage = 'open'
+       AND end_date < current_date`,
   );
 
 /** No fees above the legal amount to anyone: nothing to declare for that exercise. */
 const exemptFromFees = (tx: Transaction) =>
-  tx.run(
-    `UPDATE fiscal_obligation obligation SET status = told.status
-     FROM (
-       SELECT declared.id, CASE WHEN most <= law('undeclared_fees', end_date)
-         THEN 'EXEMPT' ELSE 'PENDING' END AS status
-       FROM fiscal_obligation declared JOIN period ON period.id = period_id
-       -- What opening balances hold is without its VAT, and may be anybody's.
-       CROSS JOIN LATERAL (
-         SELECT coalesce(CASE WHEN bool_or(is_taken_over)
-            THEN sum(amount * CASE WHEN is_taken_over THEN 1.2 ELSE 1 END) ELSE max(amount) END, 0) AS most
-         FROM fees_paid(period_id)) AS paid
-       WHERE form_code = 'DAS2' AND declared.status <> 'FILED' AND stage = 'open'
-         AND end_date < current_date) AS told
-     WHERE obligation.id = told.id
-       AND (told.status = 'EXEMPT') <> (obligation.status = 'EXEMPT')`,
+  exempt(
+    tx,
+    `SELECT declared.id, CASE WHEN most <= law('undeclared_fees', end_date)
+       THEN 'EXEMPT' ELSE 'PENDING' END AS status
+     FROM fiscal_obligation declared JOIN period ON period.id = period_id
+     -- What opening balances hold is without its VAT, and may be anybody's.
+     CROSS JOIN LATERAL (
+       SELECT coalesce(CASE WHEN bool_or(is_taken_over)
+          THEN sum(amount * CASE WHEN is_taken_over THEN 1.2 ELSE 1 END) ELSE max(amount) END, 0) AS most
+       FROM fees_paid(period_id)) AS paid
+     WHERE form_code = 'DAS2' AND declared.status <> 'FILED' AND stage = 'open'
+       AND end_date < current_date`,
   );
