@@ -3,7 +3,7 @@ import { accounts } from "../core/accounts";
 import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { inWork, type TiesOf } from "../core/ties";
-import { advanceCategory, lineData, takesOff } from "../pieces/amount-lines";
+import { advanceCategory, advanceLines, lineData, takesOff } from "../pieces/amount-lines";
 import { forget, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Piece } from "../pieces/facts";
@@ -234,8 +234,7 @@ async function billedLate(tx: Reader, piece: Piece): Promise<Billed | undefined>
   const moved = await tx.all<TakingOff>(
     `SELECT document.id, document.metadata->>'invoice_number' AS number, doc_date AS day,
        sum(credit - debit) * CASE WHEN $3 THEN 1 ELSE -1 END AS net, bool_or(decision = 'APPROVED') AS is_approved,
-       ARRAY(SELECT line->>'description' FROM jsonb_path_query((array_agg(extract_json))[1],
-         '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")') AS line
+       ARRAY(SELECT line->>'description' FROM jsonb_path_query((array_agg(extract_json))[1], '${advanceLines}') AS line
          WHERE line ? 'description') AS printed
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      JOIN journal_entry_header header ON source_doc_id = document.id AND decision <> 'REJECTED'
@@ -302,7 +301,7 @@ export async function followInvoiced(tx: Transaction, piece: Piece): Promise<boo
 }
 
 /** In SQL: the invoice's `file` has a line that takes a deposit off. */
-const namesDeposit = `extract_json @? '$.lignes_economiques[*].accounting_category ? (@ == "${advanceCategory}")'`;
+const namesDeposit = `extract_json @? '${advanceLines}'`;
 
 /** An invoice that waits may take off what came, or was put right, since. */
 export const invoicedDepositTies: TiesOf = (changed) => [

@@ -1,7 +1,7 @@
 import { accounts } from "../core/accounts";
 import { anyOf, type Reader } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { advanceCategory } from "../pieces/amount-lines";
+import { advanceCategory, advanceLines } from "../pieces/amount-lines";
 import type { Answer, Piece } from "../pieces/facts";
 import type { Day } from "../records/days";
 import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
@@ -108,8 +108,7 @@ const movedBeside = (
        ${depositName("document")} AS name,
        nullif(document.metadata->>'invoice_number', '') AS number, moved.net,
        ${depositsTold("document")} AS told,
-       ARRAY(SELECT line->>'description' FROM jsonb_path_query(extract_json,
-         '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")') AS line
+       ARRAY(SELECT line->>'description' FROM jsonb_path_query(extract_json, '${advanceLines}') AS line
          WHERE line ? 'description') AS printed
      FROM document LEFT JOIN source_file file ON file.id = source_file_id
      CROSS JOIN LATERAL (

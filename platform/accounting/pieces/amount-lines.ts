@@ -45,6 +45,8 @@ interface EconomicLine {
 
 /** What was paid ahead; on an invoice, below zero, what it takes off for that. */
 export const advanceCategory = "acompte_fournisseur";
+/** The same lines in the data of a piece, as a path in SQL. */
+export const advanceLines = `$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")`;
 /** Paid for a customer, who pays it back with its VAT. */
 export const disbursedCategory = "debours_client";
 /** Sold at a till, or given for what came back, and, below zero, used to pay there. */

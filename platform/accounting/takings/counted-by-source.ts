@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { type RowChange, rowOf } from "../core/recorded";
 import { inWork, type TiesOf } from "../core/ties";
-import { advanceCategory, takesOff } from "../pieces/amount-lines";
+import { advanceLines, takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { dataWithout } from "../pieces/data";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
@@ -191,8 +191,8 @@ const isDepositTold = (tx: Reader, invoice: string) =>
 const takesDepositsOff = (tx: Reader, { papers }: Source) =>
   tx.first(
     `SELECT FROM document JOIN source_file file ON file.id = source_file_id
-     WHERE document.id = ANY ($1) AND extract_json @? '$.lignes_economiques[*]
-       ? (@.accounting_category == "${advanceCategory}" && (@.montant_ttc < 0 || @.montant_ht < 0))'`,
+     WHERE document.id = ANY ($1) AND extract_json @? '${advanceLines}
+       ? (@.montant_ttc < 0 || @.montant_ht < 0)'`,
     [papers.map(({ id }) => id)],
   );
 
@@ -339,7 +339,7 @@ export const countedTies: TiesOf = (changed) => [
     `SELECT document.id FROM document JOIN source_file file ON file.id = source_file_id
      WHERE ${isBilled("document")} AND document.stage = 'rejected' AND document.metadata->'answers' ? 'invoices_counted'
        AND document.doc_date >= (SELECT min(value_date) FROM bank_transaction WHERE id = ANY ($))
-       AND extract_json @? '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")'`,
+       AND extract_json @? '${advanceLines}'`,
   ],
   // And so may the answer to another one.
   [

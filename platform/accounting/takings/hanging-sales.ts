@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import type { Changed, TiesOf } from "../core/ties";
-import { advanceCategory } from "../pieces/amount-lines";
+import { advanceLines } from "../pieces/amount-lines";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { findBilledPayouts } from "./billed-payouts";
@@ -16,7 +16,7 @@ export type Hanging = Extract<Counted, { readonly is: "unknown" | "unknown depos
 /** In SQL: a deposit, or an invoice that takes one off. */
 const hasDeposit = (invoice: string) => `(${invoice}.nature = 'ACOMPTE_CLIENT' OR EXISTS (
   SELECT FROM source_file WHERE id = ${invoice}.source_file_id
-    AND extract_json @? '$.lignes_economiques[*] ? (@.accounting_category == "${advanceCategory}")'))`;
+    AND extract_json @? '${advanceLines}'))`;
 
 /** In SQL: a paper and a sale of its days of which its source may have to be asked. Most have answered long ago. */
 const besides = (
