@@ -1,6 +1,7 @@
 import type { Reader } from "../core/database";
 import type { Changed, TiesOf } from "../core/ties";
 import type { LoanInstalment } from "../pieces/facts";
+import { movementsTold } from "../pieces/movements";
 import { readFacts } from "../pieces/read-facts";
 import { toCents } from "../records/money";
 import { type LoanPayment, splitLoanPayments } from "./rules/loan";
@@ -83,7 +84,6 @@ export const loanTies: TiesOf = (changed) => [
     changedPayments(changed),
     `SELECT payment.document_id FROM (${loanPayments}) AS payment JOIN bank_transaction changed
        ON abs(value_date - day) <= 60
-     WHERE changed.id = ANY ($)
-       OR changed.id IN (SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+     WHERE changed.id IN ${movementsTold}`,
   ],
 ];

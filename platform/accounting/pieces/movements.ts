@@ -78,6 +78,10 @@ export function changesMovement(change: RowChange): boolean {
   );
 }
 
+/** In SQL, of ids of movements and of reconciliations: these movements, and those that are reconciled so. */
+export const movementsTold = `(SELECT unnest($::text[]) UNION
+  SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`;
+
 export const movementTies: TiesOf = (changed) => [
   [
     changed.values("txn_id", "source_txn_id"),

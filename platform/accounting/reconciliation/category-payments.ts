@@ -6,6 +6,7 @@ import type { ChangeCall } from "../core/tool";
 import { answerSql, remember, toldApart } from "../pieces/answers";
 import type { Facts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
+import { movementsTold } from "../pieces/movements";
 import { PARTIES_SQL } from "../proposals/facts-sql";
 import { isDirectDebit, namedBy } from "../records/bank-texts";
 import { addDays, addMonths, type Day, endOfMonth, startOfMonth } from "../records/days";
@@ -313,8 +314,7 @@ export const categoryPaymentTies: TiesOf = (changed) => [
     `SELECT document.id FROM bank_transaction txn CROSS JOIN ${partsOf}
      JOIN document ON ${isPart("document.amount", "abs(txn.amount)")}
        AND document.nature IN (${payable}) AND ${inWork}
-     WHERE txn.id IN (SELECT unnest($::text[]) UNION
-       SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+     WHERE txn.id IN ${movementsTold}`,
   ],
   [
     [

@@ -2,6 +2,7 @@ import { json, type Reader, type Transaction } from "../core/database";
 import type { TiesOf } from "../core/ties";
 import { remember, subjectOf } from "../pieces/answers";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
+import { movementsTold } from "../pieces/movements";
 import { loadSettlementState } from "../reconciliation/settlement";
 import { meansOf } from "../records/bank-texts";
 import { addDays, type Day, daysBetween, endOfMonth, startOfMonth } from "../records/days";
@@ -357,8 +358,7 @@ export const keptFeeTies: TiesOf = (changed) => {
         : [],
       `SELECT document.id FROM bank_transaction txn
        JOIN document ON doc_date BETWEEN value_date - 40 AND value_date + 62 AND bills_fees(document)
-       WHERE txn.amount > 0 AND txn.id IN (
-         SELECT unnest($::text[]) UNION SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+       WHERE txn.amount > 0 AND txn.id IN ${movementsTold}`,
     ],
     [
       [

@@ -2,6 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { inWork, type TiesOf } from "../core/ties";
 import { toldApart } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
+import { movementsTold } from "../pieces/movements";
 import type { CategoryPayment } from "../reconciliation/category-payments";
 import { loadSettlementState } from "../reconciliation/settlement";
 import { isNamedBy } from "../records/bank-texts";
@@ -105,7 +106,6 @@ export const misplacedPayoutTies: TiesOf = (changed) => [
        AND (${inWork} OR document.stage = 'done'
          AND closing_says(document) ~ ('\\m(' || replace(payer_words(txn.label), ' ', '|') || ')\\M'))
      JOIN third_party party ON party.id = third_party_id AND is_of_till(party.name)
-     WHERE txn.amount > 0 AND txn.id IN (SELECT unnest($::text[]) UNION
-       SELECT txn_id FROM reconciliation_group WHERE id = ANY ($))`,
+     WHERE txn.amount > 0 AND txn.id IN ${movementsTold}`,
   ],
 ];
