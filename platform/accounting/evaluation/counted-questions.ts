@@ -102,72 +102,61 @@ export async function hangingQuestions(tx: Reader, { id }: Piece): Promise<Raise
   return [found.is === "unknown" ? await invoicesQuestion(tx, id, found) : depositsQuestion(found)];
 }
 
-/** Of customers' invoices a source may count those alone that were paid there: some don't say how they were. */
-function howPaidQuestion(
-  { source, papers }: { readonly source: Source; readonly papers: readonly Takings[] },
-  isTakenBack: boolean,
+/** What counts a sale, or may do so. */
+interface Held {
+  readonly source: Source;
+  readonly papers: readonly Takings[];
+}
+
+/** Whether the first of these papers has a sale. */
+function heldQuestion(
+  { source, papers }: Held,
+  question: (paper: string) => string,
+  labels: { readonly reject: string; readonly keep: string },
 ): Raised[] {
   const [paper] = papers;
   if (!paper) return [];
-  const { there, otherwise } = asked[source.kind];
-  const where = there.replace(/^\S+ /, "");
-  const takenBack = isTakenBack ? "\u00a0: contrepasser cette facture" : "";
   return [
-    raise(
-      "sold_at_till",
-      `Cette facture ne dit pas comment elle est payée. Si c’est ${where}, ${quoted(paper.name)} du ${formatDay(paper.date)} la compte déjà. Qu’en est-il\u00a0?`,
-      {
-        about: [paper.id],
-        details: {
-          context: {
-            source_id: source.id,
-            other_document_id: paper.id,
-            listed_document_ids: papers.map(({ id }) => id),
-          },
+    raise("sold_at_till", question(`${quoted(paper.name)} du ${formatDay(paper.date)}`), {
+      about: [paper.id],
+      details: {
+        context: {
+          source_id: source.id,
+          other_document_id: paper.id,
+          listed_document_ids: papers.map(({ id }) => id),
         },
-        ...choices(
-          { value: "reject", label: `Payée ${where}${takenBack}` },
-          { value: "keep", label: `Payée ${otherwise}` },
-        ),
       },
-    ),
+      ...choices({ value: "reject", label: labels.reject }, { value: "keep", label: labels.keep }),
+    }),
   ];
 }
 
+/** Of customers' invoices a source may count those alone that were paid there: some don't say how they were. */
+function howPaidQuestion(held: Held, isTakenBack: boolean): Raised[] {
+  const { there, otherwise } = asked[held.source.kind];
+  const where = there.replace(/^\S+ /, "");
+  const takenBack = isTakenBack ? "\u00a0: contrepasser cette facture" : "";
+  return heldQuestion(
+    held,
+    (paper) =>
+      `Cette facture ne dit pas comment elle est payée. Si c’est ${where}, ${paper} la compte déjà. Qu’en est-il\u00a0?`,
+    { reject: `Payée ${where}${takenBack}`, keep: `Payée ${otherwise}` },
+  );
+}
+
 /** Approved before the paper that counts it came: in a return that was filed that one gives way. */
-async function countedTwiceQuestion(
-  tx: Reader,
-  piece: Piece,
-  { source, papers }: { readonly source: Source; readonly papers: readonly Takings[] },
-): Promise<Raised[]> {
+async function countedTwiceQuestion(tx: Reader, piece: Piece, held: Held): Promise<Raised[]> {
   const { nature, answers } = piece;
-  const [paper] = papers;
-  if (!paper || answers.invoices_counted?.answer === "deposit") return [];
-  if (await staysAsFiled(tx, piece, papers)) return [];
-  const isCredit = nature === "AVOIR_CLIENT";
-  const [told, taken] = isCredit
-    ? ["tient déjà compte de ce remboursement", "Contrepasser cet avoir"]
-    : ["compte déjà cette vente", "Contrepasser cette facture"];
-  return [
-    raise(
-      "sold_at_till",
-      `D’après vos réponses, ${quoted(paper.name)} du ${formatDay(paper.date)} ${told}. ${taken}\u00a0?`,
-      {
-        about: [paper.id],
-        details: {
-          context: {
-            source_id: source.id,
-            other_document_id: paper.id,
-            listed_document_ids: papers.map(({ id }) => id),
-          },
-        },
-        ...choices(
-          { value: "reject", label: "Oui, pour ne compter cette somme qu’une fois" },
-          { value: "keep", label: isCredit ? "Non, il n’y est pas" : "Non, elle n’y est pas" },
-        ),
-      },
-    ),
-  ];
+  if (answers.invoices_counted?.answer === "deposit") return [];
+  if (await staysAsFiled(tx, piece, held.papers)) return [];
+  const [told, taken, keep] =
+    nature === "AVOIR_CLIENT"
+      ? ["tient déjà compte de ce remboursement", "Contrepasser cet avoir", "Non, il n’y est pas"]
+      : ["compte déjà cette vente", "Contrepasser cette facture", "Non, elle n’y est pas"];
+  return heldQuestion(held, (paper) => `D’après vos réponses, ${paper} ${told}. ${taken}\u00a0?`, {
+    reject: "Oui, pour ne compter cette somme qu’une fois",
+    keep,
+  });
 }
 
 /** What a customer's invoice asks because of what adds up sales. */
