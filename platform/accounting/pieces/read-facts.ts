@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { documentType } from "../annotation/documents";
 import { boolean, day, number, optional, text } from "../core/fields";
-import type { CommitmentRecord } from "../records/commitments";
 import { countryCode } from "../records/country";
 import { endOfMonth } from "../records/days";
 import { type Nature, natureLabel } from "../records/labels";
@@ -18,6 +17,7 @@ import {
 import { type SourceKind, sourceKinds } from "../records/sales-sources";
 import { isBalance, mainPoste } from "../records/statement-balances";
 import { allOf, chargesFrenchVat } from "../records/third-parties";
+import { contractTypes, frequencies } from "../records/told-contract";
 import { amountLines, convert, isTaxedAbroad } from "./amount-lines";
 import type {
   Data,
@@ -160,20 +160,6 @@ const commitment = z.object({
   ),
 });
 
-const commitmentTypes: Readonly<Record<string, CommitmentRecord["type"]>> = {
-  bail: "LEASE",
-  emprunt: "LOAN",
-  garantie: "GUARANTEE",
-};
-
-const frequencies: Readonly<Record<string, CommitmentRecord["frequency"]>> = {
-  mensuelle: "MONTHLY",
-  trimestrielle: "QUARTERLY",
-  semestrielle: "SEMIANNUAL",
-  annuelle: "ANNUAL",
-  ponctuelle: "ONE_TIME",
-};
-
 const statement = z.object({
   banque: texts,
   iban: texts,
@@ -253,7 +239,7 @@ export function readFacts(nature: Nature, data: Data): Facts {
         date: given.date_debut,
         dueDate: undefined,
         label: given.objet,
-        type: commitmentTypes[given.type_engagement ?? ""] ?? "OTHER",
+        type: contractTypes[given.type_engagement ?? ""] ?? "OTHER",
         partner: given.organisme,
         terms: {
           end_date: given.date_fin ?? null,

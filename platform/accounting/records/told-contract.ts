@@ -1,9 +1,17 @@
+import type { CommitmentRecord } from "./commitments";
 import type { Nature } from "./labels";
 
 type Told = Readonly<Record<string, unknown>>;
+type Meant<Code> = Readonly<Record<string, Code>>;
 
-const types: Told = { bail: "LEASE", emprunt: "LOAN", garantie: "GUARANTEE", autre: "OTHER" };
-const frequencies: Told = {
+export const contractTypes: Meant<CommitmentRecord["type"]> = {
+  bail: "LEASE",
+  emprunt: "LOAN",
+  garantie: "GUARANTEE",
+  autre: "OTHER",
+};
+
+export const frequencies: Meant<CommitmentRecord["frequency"]> = {
   mensuelle: "MONTHLY",
   trimestrielle: "QUARTERLY",
   semestrielle: "SEMIANNUAL",
@@ -21,7 +29,7 @@ interface ToldPiece {
 export function toldContract({ nature, third_party_id, data }: ToldPiece) {
   const hint: Told = nature === "ENGAGEMENT" ? data : Object(data.engagement_hint);
   return {
-    type: types[String(hint.type_engagement)],
+    type: contractTypes[String(hint.type_engagement)],
     label: data.objet ?? data.description,
     third_party_id,
     start_date: hint.date_debut ?? hint.date_debut_estimee,
