@@ -131,15 +131,17 @@ async function renewParty(
 const isSame = (one: unknown, other: unknown) =>
   isDeepStrictEqual(asStored({ one }), asStored({ one: other }));
 
+/** In SQL, of a third `party`: nothing in the books names it. */
+export const isUnnamed = `NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id)
+  AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
+  AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
+  AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)`;
+
 /** Those whom a misread piece has brought go with its correction. */
 export async function clearParties(tx: Transaction, ids: readonly unknown[]): Promise<number> {
   if (ids.length === 0) return 0;
   return tx.run(
-    `DELETE FROM third_party party WHERE id = ANY ($1) AND ${isUntouched("third_party", "party.id")}
-       AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)`,
+    `DELETE FROM third_party party WHERE id = ANY ($1) AND ${isUntouched("third_party", "party.id")} AND ${isUnnamed}`,
     [ids],
   );
 }

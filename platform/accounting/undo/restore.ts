@@ -1,5 +1,6 @@
 import { quote, type Transaction } from "../core/database";
 import { changedColumns, type RecordedChange, type Row } from "../core/recorded";
+import { isUnnamed } from "../pieces/renewed-parties";
 import { matching, type PartyRecord } from "../pieces/third-parties";
 import { stands } from "../records/undo-obstacles";
 
@@ -87,10 +88,7 @@ async function removeParties(tx: Transaction, changes: readonly RecordedChange[]
      WHERE (id = ANY ($1) OR id = ANY ($2) AND EXISTS (
          SELECT FROM audit_change JOIN audit_action undo ON undo.undo_of = audit_change.correlation_id
          WHERE table_name = 'third_party' AND row_id = party.id AND op = 'insert'))
-       AND NOT EXISTS (SELECT FROM document WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM commitment WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM journal_entry_line WHERE third_party_id = party.id)
-       AND NOT EXISTS (SELECT FROM lettering_group WHERE third_party_id = party.id)
+       AND ${isUnnamed}
        AND NOT EXISTS (SELECT FROM audit_change change JOIN audit_action later USING (correlation_id)
                        WHERE table_name = 'third_party' AND row_id = party.id AND ${stands("later")}
                          AND row_id <> ALL ($1))`,
