@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { link, rename, rm, stat } from "node:fs/promises";
-import { basename, dirname, join, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { copyWhole, makeNames, writeWhole } from "../../files";
 import { tellMissingFolder } from "../records/refusals";
-import { Refusal } from "./refusal";
+import { notFound, Refusal } from "./refusal";
 import type { ChangeCall } from "./tool";
 
 type FileCall = Pick<ChangeCall, "company" | "onFailure" | "onSuccess" | "leaving">;
@@ -67,6 +67,13 @@ export async function moveFile(
     onSuccess(() => rm(source, { force: true }));
   }
   leaving.add(from);
+}
+
+/** In bytes, of a file that the user or the agent names. */
+export async function sizeOf(path: string): Promise<number> {
+  const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
+  if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
+  return found.size;
 }
 
 /** Whether a file was dropped on the conversation and waits to be filed. */

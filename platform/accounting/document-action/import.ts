@@ -1,10 +1,10 @@
-import { readFile, stat } from "node:fs/promises";
-import { basename, isAbsolute } from "node:path";
+import { readFile } from "node:fs/promises";
+import { basename } from "node:path";
 import { isPaper } from "../../file-types";
 import { asSpelt, renameWhenFree } from "../../files";
 import { unreadable } from "../../unreadable.mjs";
-import { addFile, addressIn, digest, exists, isDropped, placeOf } from "../core/files";
-import { notFound, Refusal } from "../core/refusal";
+import { addFile, addressIn, digest, exists, isDropped, placeOf, sizeOf } from "../core/files";
+import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { freePlace } from "../core/working-folder";
 import { countPages } from "../pieces/pdf";
@@ -23,9 +23,8 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
   const { tx } = call;
   const { doc_date, nature = "FACTURE_FOURNISSEUR" } = given;
   const path = asSpelt(given.path);
-  const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
-  if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
-  if (found.size === 0) throw new Refusal(unreadable.empty);
+  const size = await sizeOf(path);
+  if (size === 0) throw new Refusal(unreadable.empty);
   const sha256 = await digest(path);
   const known = await tx.first<KnownFile>(
     `SELECT coalesce(document.id, file.id) AS id, file.id AS source_file_id,
@@ -50,7 +49,7 @@ export async function importPiece(call: ChangeCall, given: ImportedFile) {
     filename,
     ...kind,
     sha256,
-    size: found.size,
+    size,
     page_count: kind.type === "PDF" ? await countPages(await readFile(path)) : undefined,
     // The conversation names the file by that, and leads to its piece.
     ...(isDropped(path) && { metadata: { dropped_as: basename(path) } }),

@@ -1,8 +1,7 @@
-import { readFile, stat } from "node:fs/promises";
-import { isAbsolute } from "node:path";
+import { readFile } from "node:fs/promises";
 import type { Transaction } from "../core/database";
-import { addFile, digest } from "../core/files";
-import { notFound, Refusal } from "../core/refusal";
+import { addFile, digest, sizeOf } from "../core/files";
+import { Refusal } from "../core/refusal";
 import type { ChangeCall } from "../core/tool";
 import { nameOfFile, placeFor } from "../pieces/storage";
 import { datedAtOpening } from "./group-entries";
@@ -20,8 +19,7 @@ export async function importEntries(
   otherCompany: boolean,
 ) {
   const { tx } = call;
-  const found = isAbsolute(path) ? await stat(path).catch(() => undefined) : undefined;
-  if (!found?.isFile()) throw notFound("Ce fichier n’existe pas. Donnez son chemin complet.");
+  const size = await sizeOf(path);
   const sha256 = await digest(path);
   await refuseKnown(tx, sha256);
   const filename = nameOfFile(path);
@@ -45,7 +43,7 @@ export async function importEntries(
         sha256,
         type: "FEC",
         mime_type: "text/plain",
-        size: found.size,
+        size,
         metadata: { fec_import: true, state: "done", mode, imported_lines },
       };
     },
