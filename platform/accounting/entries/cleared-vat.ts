@@ -1,8 +1,6 @@
 import { isGoodsSold } from "../core/accounts";
 import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
-import { loadAssetRules } from "../pieces/assets";
-import { loadCompany } from "../pieces/company-facts";
 import { sumPaid } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
 import { toCents } from "../records/money";
@@ -11,7 +9,7 @@ import { dayWithinReach } from "./ledger";
 import { type Entry, mergeLines, mirrored } from "./rules/entry";
 import { releasedVat } from "./rules/vat";
 import { readLine, type StoredEntry, savePending } from "./store";
-import { loadWork, type Work } from "./work";
+import { loadCompanyRules, loadWork, type Work } from "./work";
 
 interface Due {
   readonly id: string;
@@ -45,8 +43,7 @@ export async function bringClearedVatDue(
   ];
   if (pieces.length === 0) return [];
   const ids = pieces.map(({ id }) => id);
-  const rules = { company: await loadCompany(tx), assets: await loadAssetRules(tx) };
-  const work = await loadWork(tx, ids, rules);
+  const work = await loadWork(tx, ids, await loadCompanyRules(tx));
   if (!work) return [];
   const written: string[] = [];
   for (const piece of pieces) {

@@ -1,9 +1,7 @@
 import type { Transaction } from "../core/database";
-import { loadAssetRules } from "../pieces/assets";
-import { loadCompany } from "../pieces/company-facts";
 import { addCorrections, renewMovement } from "./renew-payments";
 import type { StoredEntry } from "./store";
-import { loadWork } from "./work";
+import { loadCompanyRules, loadWork } from "./work";
 
 /**
  * Who approves the payment of a bill approves its VAT, also where a later return deducts it: that follows by an entry of
@@ -23,12 +21,8 @@ export async function writeFollowingVat(
     "SELECT DISTINCT document_id AS id FROM bank_transaction WHERE id = ANY ($1)",
     [[...movements]],
   );
-  const rules = { company: await loadCompany(tx), assets: await loadAssetRules(tx) };
-  const work = await loadWork(
-    tx,
-    statements.map(({ id }) => id),
-    rules,
-  );
+  const ids = statements.map(({ id }) => id);
+  const work = await loadWork(tx, ids, await loadCompanyRules(tx));
   if (!work) return [];
   const own = work.settlements.filter(({ txn_id }) => movements.has(txn_id));
   for (const movement of own) await renewMovement(tx, movement, work);

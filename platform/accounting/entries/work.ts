@@ -1,8 +1,8 @@
 import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
-import { type AssetRules, withoutSmallAssets } from "../pieces/assets";
-import type { CompanyFacts } from "../pieces/company-facts";
+import { type AssetRules, loadAssetRules, withoutSmallAssets } from "../pieces/assets";
+import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import type { BilledRent } from "../proposals/billed-rents";
@@ -34,6 +34,11 @@ export interface CompanyRules {
   readonly company: CompanyFacts | undefined;
   readonly assets: AssetRules;
 }
+
+export const loadCompanyRules = async (tx: Reader): Promise<CompanyRules> => ({
+  company: await loadCompany(tx),
+  assets: await loadAssetRules(tx),
+});
 
 /** Everything that the entries of some pieces depend on, read at once. */
 export interface Work {
