@@ -1,4 +1,3 @@
-import { isNamedBy, isOfCards, saysPaidByCard } from "../records/bank-texts";
 import { add, type Cents, subtract } from "../records/money";
 
 /** What counts sales that another paper tells once more. */
@@ -38,7 +37,3 @@ export function lessSentBack(
       return { ...one, part: subtract(one.part, taken), sentBack: taken };
     });
 }
-
-/** Whether the customer of an invoice paid by the cards that a statement is about. */
-export const isPaidThrough = (statement: string, invoice: string) =>
-  saysPaidByCard(invoice) && (isOfCards(statement) || isNamedBy(statement, invoice));

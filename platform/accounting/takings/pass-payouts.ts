@@ -1,5 +1,5 @@
 import { anyOf, type Transaction } from "../core/database";
-import { add, type Cents, noCents, subtract, toCents, toEuros } from "../records/money";
+import { type Cents, subtract, toCents, toEuros } from "../records/money";
 
 /** What money may pay of a piece: all that is owed of it, where nothing else is told. */
 interface Owed {
@@ -8,12 +8,7 @@ interface Owed {
 }
 
 /** Its payouts, with the fees that were kept from them, pay what counts its sales. */
-export async function passPayoutsOn(
-  tx: Transaction,
-  statement: string,
-  to: readonly Owed[],
-  most = Number.POSITIVE_INFINITY,
-) {
+export async function passPayoutsOn(tx: Transaction, statement: string, to: readonly Owed[]) {
   const payments = await tx.all<{ id: string; group_id: string; amount: number }>(
     `SELECT item.id, group_id, item.amount FROM reconciliation_item item
      JOIN reconciliation_group recon ON recon.id = group_id JOIN bank_transaction txn ON txn.id = txn_id
@@ -30,13 +25,11 @@ export async function passPayoutsOn(
     const all = toCents(left);
     return { id, left: Math.min(all, parts.get(id) ?? all) as Cents };
   });
-  let passed = noCents;
   for (const { id, group_id, amount } of payments) {
     let rest = toCents(amount);
     for (const piece of open) {
-      const part = Math.min(rest, piece.left, most - passed) as Cents;
+      const part = Math.min(rest, piece.left) as Cents;
       if (part === 0) continue;
-      passed = add(passed, part);
       piece.left = subtract(piece.left, part);
       rest = subtract(rest, part);
       await tx.run(
