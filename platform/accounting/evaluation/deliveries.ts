@@ -9,7 +9,7 @@ import type { Aside } from "./put-aside";
 
 const code = "delivery_unbilled";
 
-const isFuel = (piece: string) =>
+export const isFuel = (piece: string) =>
   `${piece}.metadata->>'accounting_category' = 'carburant_vehicule'`;
 
 /** In SQL: pumps have other names than the card that pays there, and bills it. */

@@ -7,7 +7,7 @@ import { loadPieces } from "../pieces/load";
 import { changesMovement } from "../pieces/movements";
 import { addMonths, type Day, endOfMonth, formatDay, startOfMonth } from "../records/days";
 import { abs, add, type Cents, formatAmount, subtract } from "../records/money";
-import { outerBalances } from "../records/statement-balances";
+import { balancesIn } from "../records/statement-balances";
 
 /** What the statement before ended with. */
 export interface FormerBalance {
@@ -27,7 +27,7 @@ interface Closing {
 /** Exports tell the balance of the day on which they were made: it may count what they don't hold. */
 function closingOf({ operations, date: last }: StatementFacts): Closing | undefined {
   const isSplit = operations.some(({ poste }) => poste !== operations[0]?.poste);
-  const { opening, closing } = outerBalances(operations.filter(({ type }) => type === "balance"));
+  const { opening, closing } = balancesIn(operations);
   const isOpening = opening && /initial|ancien|report|départ/i.test(opening.label);
   const told = closing ?? (isOpening ? undefined : opening);
   if (!told || !last || isSplit || (told.date ?? last) < last) return undefined;
@@ -88,7 +88,7 @@ export async function unjoinedBalances(
 ): Promise<Raised[]> {
   const closing = closingOf(facts);
   if (!accountId || !closing || closing.isAlone) return [];
-  const { opening } = outerBalances(facts.operations.filter(({ type }) => type === "balance"));
+  const { opening } = balancesIn(facts.operations);
   const former = await balanceBefore(tx, id, accountId, facts);
   if (!opening || !former) return [];
   const gap = abs(subtract(opening.printed, former.amount));

@@ -10,10 +10,9 @@ import type { Piece } from "../pieces/facts";
 import { counted } from "../records/counted";
 import { todayIso } from "../records/days";
 import { formatAmount, total } from "../records/money";
+import { isFuel } from "./deliveries";
 
 const isClaim = (piece: string) => `${piece}.metadata->>'type_od' = 'ik_bareme'`;
-const isFuel = (piece: string) =>
-  `${piece}.metadata->>'accounting_category' = 'carburant_vehicule'`;
 const sameYear = "date_trunc('year', other.doc_date) = date_trunc('year', mine.doc_date)";
 
 /** In SQL: fuel may as well be for a vehicle of the company, bought or leased. */

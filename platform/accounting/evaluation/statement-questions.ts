@@ -5,7 +5,7 @@ import type { Operation, StatementFacts } from "../pieces/facts";
 import { type Day, formatDay } from "../records/days";
 import { groupBy } from "../records/group";
 import { abs, add, type Cents, formatAmount, noCents, subtract, toCents } from "../records/money";
-import { outerBalances } from "../records/statement-balances";
+import { balancesIn } from "../records/statement-balances";
 import { type FormerBalance, formerBalanceQuestions } from "./former-balance";
 
 /** Another statement, with the account and the days that it tells. */
@@ -156,6 +156,6 @@ function gapOf(operations: readonly Operation[]): Cents {
 }
 
 function balancesOf(operations: readonly Operation[]) {
-  const { opening, closing } = outerBalances(operations.filter(({ type }) => type === "balance"));
+  const { opening, closing } = balancesIn(operations);
   return opening && closing ? [opening, closing] : [];
 }

@@ -1,7 +1,7 @@
 import { json, type Reader } from "../core/database";
 import type { StatementFacts } from "../pieces/facts";
 import { toEuros } from "../records/money";
-import { outerBalances } from "../records/statement-balances";
+import { balancesIn } from "../records/statement-balances";
 import { daysApart, debitedWithin } from "./doubled-movements";
 import type { PossibleAccount } from "./which-account";
 
@@ -14,7 +14,7 @@ export function possibleAccounts(
   const movements = operations.filter(
     ({ type, date, amount }) => type === "movement" && date && amount !== 0,
   );
-  const balances = outerBalances(operations.filter(({ type }) => type === "balance"));
+  const balances = balancesIn(operations);
   const opening = balances.closing && balances.opening?.printed;
   return tx.all<PossibleAccount>(
     `WITH mine AS MATERIALIZED (

@@ -1,5 +1,6 @@
 import { type BlockingSection, questionOf, type SkippedBlocking } from "../records/blockings";
 import type { Nature } from "../records/labels";
+import type { SectionState } from "../records/pieces";
 import { stages } from "../records/stages";
 import type { Raised } from "./blocking";
 import type { Stage } from "./facts";
@@ -67,13 +68,6 @@ export function stageOf({ nature, entryKind, hasData, open, entries }: Progress)
   if (!hasSection(nature, "accounting", entryKind)) return "done";
   if (entries.pending > 0) return "posted";
   return entries.approved > 0 && entries.rejected === 0 ? "done" : "reconciled";
-}
-
-interface SectionState {
-  readonly status: "applicable" | "not_yet" | "not_applicable";
-  readonly has_data: boolean;
-  readonly skipped: boolean;
-  readonly skipped_codes: readonly string[];
 }
 
 const turnOf: Readonly<Record<BlockingSection, Stage>> = {

@@ -2,7 +2,7 @@ import { subtract, toCents, toEuros } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import { categoriesTold } from "./categories-told";
 import type { Likely } from "./likely";
-import { type Proposal, type ProposedLine, wholeLine } from "./proposal";
+import { directLine, type Proposal, wholeLine } from "./proposal";
 
 const placed = "immo_autres_creances_immobilisees";
 
@@ -30,11 +30,6 @@ export function proposeDepositBack(likely: Likely): readonly Proposal[] {
   const capital = Math.max(...deposits.filter((one) => one < moved && 1.2 * one > moved));
   if (capital <= 0) return [];
   const rest = toEuros(subtract(toCents(moved), toCents(capital)));
-  const line = (choice: string, amount: number): ProposedLine => ({
-    kind: "DIRECT",
-    choice,
-    amount,
-  });
   return [
     {
       label: `${told.label} et ${interest.label}`,
@@ -43,7 +38,7 @@ export function proposeDepositBack(likely: Likely): readonly Proposal[] {
         `${inEuros(capital)} placés`,
         `${inEuros(rest)} d’intérêts`,
       ),
-      lines: [line(placed, capital), line(interest.category, rest)],
+      lines: [directLine(placed, capital), directLine(interest.category, rest)],
       state: "likely",
     },
   ];

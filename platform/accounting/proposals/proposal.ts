@@ -54,6 +54,12 @@ export function partOf(piece: PayablePiece, { amount }: Pick<Movement, "amount">
   return takesAll ? moved : Math.min(piece.open, moved);
 }
 
+export const directLine = (choice: string, amount: number): ProposedLine => ({
+  kind: "DIRECT",
+  choice,
+  amount,
+});
+
 /** As much of a piece as the movement can be for. */
 export const pieceLine = (piece: PayablePiece, movement: Movement): ProposedLine => ({
   kind: "PIECE",

@@ -2,7 +2,7 @@ import { add, toCents, toEuros } from "../records/money";
 import { inEuros, joined } from "../records/texts";
 import { pieceName } from "./known";
 import type { Likely } from "./likely";
-import { type Proposal, wholePieceLine } from "./proposal";
+import { directLine, type Proposal, wholePieceLine } from "./proposal";
 
 /** Who hires out a hall keeps what was broken of the deposit, and bills it: the rest that comes back pays his bill. */
 export function proposeLessDamage(likely: Likely): readonly Proposal[] {
@@ -16,7 +16,7 @@ export function proposeLessDamage(likely: Likely): readonly Proposal[] {
       {
         label: joined(surety.label, pieceName(bill)),
         description: joined(`${inEuros(amount)} rendus`, `Moins ${inEuros(bill.open)} facturés`),
-        lines: [{ kind: "DIRECT", choice: surety.category, amount }, wholePieceLine(bill)],
+        lines: [directLine(surety.category, amount), wholePieceLine(bill)],
         state: "sure",
       },
     ];

@@ -3,7 +3,7 @@ import { inEuros, joined } from "../records/texts";
 import { categoriesTold } from "./categories-told";
 import { bankWords } from "./category-words";
 import type { Likely } from "./likely";
-import type { Proposal, ProposedLine } from "./proposal";
+import { directLine, type Proposal } from "./proposal";
 
 const isTaxOffice = /\b(dgfip|d[dr]fip|impots?|tresor public|sie)\b/;
 
@@ -34,11 +34,6 @@ export function proposeTaxes(likely: Likely): readonly Proposal[] {
     const label = categories.find((one) => one.category === category)?.label;
     if (!label) return [];
     const rest = subtract(moved, toCents(sum));
-    const line = (choice: string, amount: number): ProposedLine => ({
-      kind: "DIRECT",
-      choice,
-      amount,
-    });
     return [
       {
         label,
@@ -49,7 +44,7 @@ export function proposeTaxes(likely: Likely): readonly Proposal[] {
                 `${inEuros(sum)} à payer`,
                 `${inEuros(toEuros(rest))} de plus\u00a0: une pénalité, une autre taxe\u00a0?`,
               ),
-        lines: [line(category, sum), ...(rest > 0 ? [line("", toEuros(rest))] : [])],
+        lines: [directLine(category, sum), ...(rest > 0 ? [directLine("", toEuros(rest))] : [])],
         state: "sure",
       },
     ];

@@ -10,6 +10,10 @@ export function isBalance({ type, libelle }: Readonly<Record<string, unknown>>):
   return told === "SOLDE" || (told !== "MOUVEMENT" && balanceLabel.test(String(libelle ?? "")));
 }
 
+export const balancesIn = <Line extends { readonly label: string; readonly type: string }>(
+  lines: readonly Line[],
+) => outerBalances(lines.filter(({ type }) => type === "balance"));
+
 /** What a part of a statement starts and ends with; the bank's other balances stand between them. */
 export function outerBalances<Balance extends { readonly label: string }>(
   balances: readonly Balance[],
