@@ -16,7 +16,7 @@ import { covers } from "../pieces/answers";
 import { assetQuestions } from "../pieces/assets";
 import { type Raised, raise } from "../pieces/blocking";
 import { changeColumns, columnsOf, metadataOf } from "../pieces/columns";
-import { chargedVatOn } from "../pieces/company-facts";
+import { type CompanyFacts, chargedVatOn } from "../pieces/company-facts";
 import type { Piece, Stage } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { hasSection } from "../pieces/progress";
@@ -117,37 +117,31 @@ export function isFixed(stage: Stage): boolean {
 /** A piece that never comes to rest would hold up all other changes: its own fails. */
 const mostRounds = 50;
 
-/** Fills the record from the data, and asks what comes first among the open questions. */
+/**
+ * Fills the record from the data, and asks what comes first among the open questions. `aside` is what the piece was just
+ * put aside for.
+ */
 export async function examine(
   tx: Transaction,
   piece: Piece,
   state: Pick<PieceState, "entries" | "follows">,
   context: Context,
   round = 1,
-  known?: Aside,
+  aside?: Aside,
 ): Promise<Examined> {
-  const again = async (aside?: Aside) => {
+  const again = async (next?: Aside) => {
     if (round === mostRounds) throw new Error(`The rules disagree on piece ${piece.id}`);
     const [renewed = piece] = await loadPieces(tx, [piece.id], context.assets);
-    return examine(tx, renewed, state, context, round + 1, aside);
+    return examine(tx, renewed, state, context, round + 1, next);
   };
   const { approved } = state.entries;
   if (isAside(piece)) {
-    const aside = known ?? (await findAside(tx, piece, context.company));
-    if (!aside) {
-      await takeBack(tx, piece);
-      if (piece.asideFor === "invoices_counted") await takePaymentsBack(tx, piece);
+    const cause = aside ?? (await findAside(tx, piece, context.company));
+    if (!cause) {
+      await bringBack(tx, piece);
       return again();
     }
-    if (aside.code === "invoices_counted") {
-      const { about = [], paidThere } = piece.answers[aside.code] ?? {};
-      // The closing of its week may have come since.
-      if (about[0] !== aside.about[0] || paidThere !== aside.paidThere) {
-        await putAside(tx, [[piece.id, aside]]);
-      }
-      await payPapersInstead(tx, [piece.id]);
-      if (!aside.paidThere) await namePayment(tx, piece.id);
-    }
+    if (cause.code === "invoices_counted") await followPapers(tx, piece, cause);
   }
   // Nobody has sent, paid or told twice what only takes back or corrects an entry.
   const isDone = state.follows && approved > 0;
@@ -170,27 +164,35 @@ export async function examine(
     const since = await questionsSince(tx, piece, context);
     return { piece, known: true, open: unanswered(since, piece), isApproved: true };
   }
+  return examineOpen(tx, piece, { ...filed, isBooked: approved > 0 }, context, again);
+}
+
+interface Filed extends FiledStatement {
+  /** Some of its movements are approved already. */
+  readonly isBooked: boolean;
+}
+
+/** One that nobody has approved yet, or not all of it. `again` begins anew once it says something else. */
+async function examineOpen(
+  tx: Transaction,
+  piece: Piece,
+  filed: Filed,
+  context: Context,
+  again: (aside?: Aside) => Promise<Examined>,
+): Promise<Examined> {
   if (await followDeposits(tx, piece)) return again();
   if (await followInvoicedSales(tx, piece)) return again();
   if (await takeBankRate(tx, piece)) return again();
 
-  const chargesVat = chargedVatOn(context.company, "date" in facts ? facts.date : undefined);
-  const period = approved > 0 ? "open" : await periodAt(tx, piece, chargesVat);
-  const asked = dataQuestions(piece, {
-    today: context.today,
-    company: context.company,
-    missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
-    period,
-    awaited: period === "open" ? undefined : (await awaitedBefore(tx, piece))?.amount,
-    classification: classificationOf(piece.data),
-    statement: await besideOthers(tx, piece, filed, approved > 0),
-  });
+  const { company } = context;
+  const { facts } = piece;
+  const chargesVat = chargedVatOn(company, "date" in facts ? facts.date : undefined);
+  const asked = await questionsOnData(tx, piece, filed, chargesVat, context);
   const onData = unanswered(asked, piece);
-  const readable = isReadable(onData);
-  const other = readable ? await identify(tx, piece, context.company) : undefined;
+  const other = isReadable(onData) ? await identify(tx, piece, company) : undefined;
   const thirdPartyId = other ? other.id : piece.thirdPartyId;
-  const rules = context.rulesOn(piece.facts.date);
-  const qualification = qualifyPiece(piece, other?.name ?? null, context.company, rules);
+  const rules = context.rulesOn(facts.date);
+  const qualification = qualifyPiece(piece, other?.name ?? null, company, rules);
   const found: Piece = { ...piece, thirdPartyId, qualification };
   await changeMetadata(tx, found);
   await nameSources(tx, [found]);
@@ -198,20 +200,12 @@ export async function examine(
   const isOfParty = piece.answers.advance_to_deduct?.data || piece.nature === "AVOIR_FOURNISSEUR";
   if (isOfParty && thirdPartyId !== piece.thirdPartyId) return again();
   if (onData.length === 0) await recordContract(tx, found);
-
-  if (await nameCreditedDeposit(tx, found)) return again();
-  if (await followInvoiced(tx, found)) return again();
-  if (await treatAsBefore(tx, found, chargesVat)) return again();
-  if (chargesVat && (await exportAsBefore(tx, found))) return again();
-  if (chargesVat && (await owedAsBefore(tx, found))) return again();
-  if (chargesVat && (await followCountedRates(tx, found, context.company))) return again();
-  if (await followTakings(tx, found)) return again();
-  if (await followFiled(tx, found)) return again();
-  const aside = await findAside(tx, found, context.company);
-  if (aside) {
-    await putAside(tx, [[piece.id, aside]]);
-    if (aside.paid) await payTakings(tx, piece.id, aside.paid);
-    return again(aside);
+  if (await followOthers(tx, found, chargesVat, company)) return again();
+  const cause = await findAside(tx, found, company);
+  if (cause) {
+    await putAside(tx, [[piece.id, cause]]);
+    if (cause.paid) await payTakings(tx, piece.id, cause.paid);
+    return again(cause);
   }
 
   const steps: readonly (() => Promise<readonly Raised[]>)[] = [
@@ -227,6 +221,58 @@ export async function examine(
     if (open.length > 0) return { piece: found, known: true, open };
   }
   return { piece: found, known: true, open: [] };
+}
+
+/** What it was put aside for is no longer so. */
+async function bringBack(tx: Transaction, piece: Piece): Promise<void> {
+  await takeBack(tx, piece);
+  if (piece.asideFor === "invoices_counted") await takePaymentsBack(tx, piece);
+}
+
+/** Its sale is in a paper of a till, which gets its payments. The closing of its week may have come since. */
+async function followPapers(tx: Transaction, piece: Piece, aside: Aside): Promise<void> {
+  const { about = [], paidThere } = piece.answers.invoices_counted ?? {};
+  if (about[0] !== aside.about[0] || paidThere !== aside.paidThere) {
+    await putAside(tx, [[piece.id, aside]]);
+  }
+  await payPapersInstead(tx, [piece.id]);
+  if (!aside.paidThere) await namePayment(tx, piece.id);
+}
+
+/** What is missing in a piece, or can't be. */
+async function questionsOnData(
+  tx: Transaction,
+  piece: Piece,
+  filed: Filed,
+  chargesVat: boolean,
+  { today, company }: Context,
+): Promise<readonly Raised[]> {
+  const period = filed.isBooked ? "open" : await periodAt(tx, piece, chargesVat);
+  return dataQuestions(piece, {
+    today,
+    company,
+    missing: [...missingFields(piece, chargesVat), ...(await unexplainedPay(tx, piece))],
+    period,
+    awaited: period === "open" ? undefined : (await awaitedBefore(tx, piece))?.amount,
+    classification: classificationOf(piece.data),
+    statement: await besideOthers(tx, piece, filed),
+  });
+}
+
+/** What needs no question, since the books tell it by now. Gives whether the piece says something else for it. */
+async function followOthers(
+  tx: Transaction,
+  piece: Piece,
+  chargesVat: boolean,
+  company: CompanyFacts | undefined,
+): Promise<boolean> {
+  if (await nameCreditedDeposit(tx, piece)) return true;
+  if (await followInvoiced(tx, piece)) return true;
+  if (await treatAsBefore(tx, piece, chargesVat)) return true;
+  if (chargesVat && (await exportAsBefore(tx, piece))) return true;
+  if (chargesVat && (await owedAsBefore(tx, piece))) return true;
+  if (chargesVat && (await followCountedRates(tx, piece, company))) return true;
+  return (await followTakings(tx, piece)) || followFiled(tx, piece);
 }
 
 /** What other pieces, movements or settings have brought into question since a piece was approved. */
@@ -318,8 +364,7 @@ async function paymentQuestions(
 async function besideOthers(
   tx: Transaction,
   { id, facts, answers }: Piece,
-  { accountId, doubt, doubled }: FiledStatement,
-  isBooked: boolean,
+  { accountId, doubt, doubled, isBooked }: Filed,
 ): Promise<StatementPlace> {
   const unknown = { doubt, twin: undefined, doubled, former: undefined };
   if (!accountId || facts.kind !== "statement" || isBooked) return unknown;
