@@ -50,31 +50,9 @@ export async function prepare(
   const { cells, summary } = await loadReturn(tx, filing);
   const { facts, entryCount } = await loadFacts(tx, filing, cells);
   const { to_check: remarks, to_tell } = remarksFrom(facts);
-  const forms = summary.visibleForms ?? filing.members;
   const printed = facts.reduced_rate_told ? cells : cells.map(withoutAnswer);
-  const document = await heading(call, filing, isFiled || Boolean(newest?.replaces_id));
-  const parts: (readonly Section[])[] =
-    filing.form_type === "FORMALITE"
-      ? await formalitySections(tx, filing)
-      : forms.map((code) =>
-          printForm(
-            `${filing.titles[filing.members.indexOf(code)]} (${code})`,
-            printed.filter(({ form_code }) => form_code === code),
-          ),
-        );
-  const [first = [], ...others] = parts;
-  const paper = await saveArtifact(
-    call,
-    {
-      ...document,
-      parts: [
-        [...first.slice(0, 1), ...notices(filing, remarks, summary, document), ...first.slice(1)],
-        ...others,
-      ],
-    },
-    // Some forms have a number that is printed on them, others a code that only these books know.
-    `${/^(\d|CA|DAS2)/.test(filing.code) ? filing.code : filing.label} ${filing.period_label}`,
-  );
+  const corrects = isFiled || Boolean(newest?.replaces_id);
+  const paper = await print(call, filing, { cells: printed, summary, remarks, corrects });
 
   const columns = {
     state: "PREPARED",
@@ -171,6 +149,38 @@ async function store(
     form_code: code,
     replaces_id: filed?.id ?? null,
   });
+}
+
+interface Printed {
+  readonly cells: readonly FormCell[];
+  readonly summary: ReturnSummary;
+  readonly remarks: readonly string[];
+  readonly corrects: boolean;
+}
+
+async function print(
+  call: ChangeCall,
+  filing: Filing,
+  { cells, summary, remarks, corrects }: Printed,
+) {
+  const document = await heading(call, filing, corrects);
+  const forms = summary.visibleForms ?? filing.members;
+  const [first = [], ...others]: (readonly Section[])[] =
+    filing.form_type === "FORMALITE"
+      ? await formalitySections(call.tx, filing)
+      : forms.map((code) =>
+          printForm(
+            `${filing.titles[filing.members.indexOf(code)]} (${code})`,
+            cells.filter(({ form_code }) => form_code === code),
+          ),
+        );
+  const notes = notices(filing, remarks, summary, document);
+  return saveArtifact(
+    call,
+    { ...document, parts: [[...first.slice(0, 1), ...notes, ...first.slice(1)], ...others] },
+    // Some forms have a number that is printed on them, others a code that only these books know.
+    `${/^(\d|CA|DAS2)/.test(filing.code) ? filing.code : filing.label} ${filing.period_label}`,
+  );
 }
 
 async function heading(

@@ -9,7 +9,7 @@ interface Held {
 }
 
 /** Amounts of a VAT return, and what stands on the accounts behind it (debits count up). */
-interface DeclaredVat {
+export interface DeclaredVat {
   readonly accounts: readonly Held[];
   /** Credit of the return before, used in this one. */
   readonly broughtForward: Cents;

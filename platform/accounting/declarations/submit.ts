@@ -1,4 +1,4 @@
-import { json, type Transaction } from "../core/database";
+import { json, type Reader, type Transaction } from "../core/database";
 import { notFound, Refusal } from "../core/refusal";
 import { isReversed } from "../core/reversed";
 import type { ChangeCall } from "../core/tool";
@@ -6,16 +6,16 @@ import { approveEntries, findEntries } from "../entries/approve";
 import { removeGeneratedPiece, saveGeneratedPiece } from "../entries/generated-piece";
 import { deferDeductions } from "../entries/late-deduction";
 import { onOpenDay } from "../entries/ledger";
-import { mergeLines } from "../entries/rules/entry";
+import { type Line, mergeLines } from "../entries/rules/entry";
 import { readLine, removePending, type StoredEntry, savePending } from "../entries/store";
 import { type Day, formatDay } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
-import { negate, toCents } from "../records/money";
+import { negate, noCents, toCents } from "../records/money";
 import { vehicleTaxLines } from "./amounts-to-tell";
 import { instalmentsPaid, isCountedVat, placeToFile, vatAccounts } from "./filing";
 import { remarksNow } from "./remarks-now";
 import type { Payload } from "./return";
-import { settleVat } from "./settlement";
+import { type DeclaredVat, settleVat } from "./settlement";
 import { shareCells } from "./vat-share";
 
 interface SubmittedDeclaration {
@@ -177,52 +177,62 @@ function approvedSince(
   );
 }
 
-/**
- * The entry that empties the VAT accounts, but for what was approved since the return was prepared; a
- * corrected return adds the difference only.
- */
-async function settle(
-  tx: Transaction,
-  declaration: SubmittedDeclaration,
+/** What was approved since the return was prepared isn't declared with it. */
+async function vatDeclared(
+  tx: Reader,
+  { period_id, form_code, payload_json }: SubmittedDeclaration,
   since: readonly StoredEntry[],
-): Promise<boolean> {
-  const { period_id, form_code, payload_json, end_date, label } = declaration;
+): Promise<DeclaredVat> {
   const at = (line: string) => toCents(payload_json[form_code]?.[`${line}_TAXE`]?.amount ?? 0);
   const [broughtForward, toPay, carriedOn, askedBack, instalments] =
     form_code === "CA3"
-      ? [at("22"), at("28"), at("27"), at("26"), toCents(0)]
+      ? [at("22"), at("28"), at("27"), at("26"), noCents]
       : [at("24"), at("54"), at("51"), at("50"), at("30")];
-  const vehicleTax = at(vehicleTaxLines[form_code] ?? "");
-  const isShared = (payload_json[form_code]?.[shareCells[form_code] ?? ""]?.amount ?? 100) < 100;
-  const settledBefore = await tx.all<{ account: string; amount: number }>(
-    `SELECT account_code AS account, sum(debit - credit) AS amount
-     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
-     JOIN document ON document.id = source_doc_id
-     WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
-     GROUP BY account_code`,
-    [period_id],
-  );
   const inCents = (held: readonly { account: string; amount: number }[]) =>
     held.map(({ account, amount }) => ({ account, amount: toCents(amount) }));
   const later = since
     .flatMap(({ lines }) => lines.map(readLine))
     .filter(({ account }) => isCountedVat(account))
     .map(({ account, amount }) => ({ account, amount: negate(amount) }));
-  const accounts = [...inCents(await vatAccounts(tx, period_id)), ...later];
-  const paid = instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [];
-  const entry = settleVat(
-    {
-      ...{ accounts, broughtForward, toPay, carriedOn, askedBack, instalments, paid, isShared },
-      vehicleTax,
-    },
-    { date: end_date, label: `Liquidation de ${label}` },
+  return {
+    accounts: [...inCents(await vatAccounts(tx, period_id)), ...later],
+    broughtForward,
+    toPay,
+    carriedOn,
+    askedBack,
+    instalments,
+    paid: instalments > 0 ? inCents(await instalmentsPaid(tx, period_id)) : [],
+    isShared: (payload_json[form_code]?.[shareCells[form_code] ?? ""]?.amount ?? 100) < 100,
+    vehicleTax: at(vehicleTaxLines[form_code] ?? ""),
+  };
+}
+
+/** What former returns of the period have settled, the other way round. */
+async function settledBefore(tx: Reader, periodId: string): Promise<Line[]> {
+  const settled = await tx.all<{ account: string; amount: number }>(
+    `SELECT account_code AS account, sum(debit - credit) AS amount
+     FROM journal_entry_line JOIN journal_entry_header header ON header.id = header_id
+     JOIN document ON document.id = source_doc_id
+     WHERE metadata->>'settles' = $1 AND decision = 'APPROVED' AND NOT ${isReversed("header.id")}
+     GROUP BY account_code`,
+    [periodId],
   );
+  return settled.map(({ account, amount }) => ({ account, amount: negate(toCents(amount)) }));
+}
+
+/** The entry that empties the VAT accounts; a corrected return adds the difference only. */
+async function settle(
+  tx: Transaction,
+  declaration: SubmittedDeclaration,
+  since: readonly StoredEntry[],
+): Promise<boolean> {
+  const { period_id, end_date, label } = declaration;
+  const entry = settleVat(await vatDeclared(tx, declaration, since), {
+    date: end_date,
+    label: `Liquidation de ${label}`,
+  });
   if (!entry) return false;
-  const before = settledBefore.map(({ account, amount }) => ({
-    account,
-    amount: negate(toCents(amount)),
-  }));
-  const difference = { ...entry, lines: mergeLines([...entry.lines, ...before]) };
+  const lines = mergeLines([...entry.lines, ...(await settledBefore(tx, period_id))]);
   // One that still waits is written anew, or goes.
   const [pending] = await findEntries(
     tx,
@@ -231,12 +241,12 @@ async function settle(
     [period_id],
   );
   const known = pending?.source_doc_id;
-  if (difference.lines.length < 2) {
+  if (lines.length < 2) {
     if (pending) await removePending(tx, [pending]);
     if (known) await removeGeneratedPiece(tx, known);
     return true;
   }
-  const dated = await onOpenDay(tx, difference);
+  const dated = await onOpenDay(tx, { ...entry, lines });
   const piece = await saveGeneratedPiece(
     tx,
     {
