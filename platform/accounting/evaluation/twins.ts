@@ -4,7 +4,7 @@ import type { Row } from "../core/recorded";
 import { isReversed } from "../core/reversed";
 import { endsOrReturns, inWork, type TiesOf } from "../core/ties";
 import { subjectOf, toldApart } from "../pieces/answers";
-import type { Facts, Piece } from "../pieces/facts";
+import type { Facts, InvoiceFacts, Piece } from "../pieces/facts";
 import { namedBy } from "../records/bank-texts";
 import { type Day, endOfMonth } from "../records/days";
 import { isFine } from "../records/fines";
@@ -35,7 +35,7 @@ export interface Twin {
 }
 
 /** A purchase may come with its invoice and with a receipt. */
-const alike: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
+const ofPurchases: readonly Nature[] = ["FACTURE_FOURNISSEUR", "FRAIS"];
 
 /** Receipts and invoices of one purchase lie less apart than two bills of a subscription. */
 const daysApart = 15;
@@ -75,7 +75,7 @@ const isBookedSlip = `(other.stage = 'done' AND is_slip(other) AND ${bearsVat("m
 
 /** Natures of the pieces that may tell of the same. */
 function comparable({ nature, facts }: Piece): readonly Nature[] {
-  const own = alike.includes(nature) ? alike : [nature];
+  const own = ofPurchases.includes(nature) ? ofPurchases : [nature];
   const isOfFine =
     facts.kind === "tax_notice"
       ? isFine(facts.tax)
@@ -190,83 +190,102 @@ export async function invoiceOf(tx: Reader, piece: Piece): Promise<Aside | undef
  * tills number their receipts in their own way. Of an employee it is the payslip of the same month.
  */
 async function findAlike(tx: Reader, piece: Piece): Promise<readonly Twin[]> {
-  const { id, thirdPartyId, facts } = piece;
-  const find = (condition: string, ...values: readonly unknown[]) =>
-    tx.all<Twin>(
-      `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
-         ${isBookedSlip} OR ${isQuoteOf("other", "mine")} AS "givesWay", ${bearsSameNumber} AS "isSameNumber",
-         CASE WHEN ${isQuoteOf("other", "mine")} THEN 'other' WHEN ${isQuoteOf("mine", "other")} THEN 'own' END AS quote,
-         CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
-       FROM document other JOIN document mine ON mine.id = $1
-       LEFT JOIN third_party party ON party.id = other.third_party_id
-       WHERE other.id <> mine.id AND other.nature = ANY ($2) AND (${condition})
-         AND counts(other) AND stands_before(other, mine)
-       ORDER BY other.third_party_id IS DISTINCT FROM $3, abs(other.doc_date - mine.doc_date),
-         other.created_at`,
-      [id, comparable(piece), thirdPartyId, ...values],
-    );
-  const isOfParty = "other.third_party_id IS NOT DISTINCT FROM $3";
+  const { thirdPartyId, facts } = piece;
   switch (facts.kind) {
-    case "invoice": {
-      if (!facts.total) return [];
-      const named = "other.metadata->>'invoice_number'";
-      const [theirs, mine] = [ownNumber(named, "other.doc_date"), ownNumber("$5", "$6::date")];
-      // Who pays by himself often asks for the invoice at the end of the month, and no movement will tell.
-      const isOfMonth = isBankToTell(facts)
-        ? "false"
-        : "date_trunc('month', other.doc_date) = date_trunc('month', $6::date)";
-      const [price, ...told] = [toEuros(facts.total), facts.number ?? "", facts.date ?? null];
-      const twins = await find(
-        // For the indexes, which the server leaves aside among so many other conditions: the next one says it too.
-        `(other.amount = (SELECT amount FROM document WHERE id = $1)
-           OR other.original_amount = (SELECT original_amount FROM document WHERE id = $1))
-         AND ${hasSameAmount("other", "mine")} AND (
-           other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
-             OR other.doc_date = $6 AND (
-               ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
-             OR other.nature <> mine.nature
-               AND (abs(other.doc_date - $6::date) <= ${daysApart} OR ${isOfMonth})
-             OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")}
-             OR ${isQuoteOf("mine", "other")} OR ${isQuoteOf("other", "mine")})
-           OR ${isSameClosing}
-           -- Shops have a name over their door, and another one in the register.
-           OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
-           OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)}
-           OR ${isFineOf("$4")})`,
-        price,
-        ...told,
-      );
-      if (!thirdPartyId) return twins;
-      const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
-        otherNames,
-        [id, alike],
-      );
-      const standing = await tx.all<Twin>(countedFor, [id, alike, thirdPartyId, ...told]);
-      return [
-        ...twins,
-        ...standing.filter((one) => !twins.some((twin) => twin.id === one.id)),
-        ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
-        ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, price, ...told])),
-      ];
-    }
+    case "invoice":
+      return findAlikeInvoices(tx, piece, facts);
     case "payslip": {
       if (!thirdPartyId || !facts.date) return [];
       const month = facts.date.slice(0, 7);
-      const twins = await find(`${isOfParty} AND to_char(other.doc_date, 'YYYY-MM') = $4`, month);
+      const isOfMonth = `${isOfParty} AND to_char(other.doc_date, 'YYYY-MM') = $4`;
+      const twins = await findBeside(tx, piece, isOfMonth, [month]);
       if (twins.length > 0 || facts.gross === 0) return twins;
       return tx.all<Twin>(inFormerWages, [month, toEuros(facts.gross)]);
     }
     case "tax_notice":
-      return find(
+      return findBeside(
+        tx,
+        piece,
         `${isOfParty} AND other.amount = $4 AND other.doc_date = $5 AND lower(other.label) = lower($6)
            OR ${isReminder} OR ${isFineOf("$4")}`,
-        toEuros(facts.amount),
-        facts.date ?? null,
-        facts.tax ?? "",
+        [toEuros(facts.amount), facts.date ?? null, facts.tax ?? ""],
       );
     default:
       return [];
   }
+}
+
+const isOfParty = "other.third_party_id IS NOT DISTINCT FROM $3";
+
+/** Pieces that count before this one, by a condition whose own values begin with $4. */
+const findBeside = (
+  tx: Reader,
+  piece: Piece,
+  condition: string,
+  values: readonly unknown[],
+): Promise<readonly Twin[]> =>
+  tx.all(
+    `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
+       ${isBookedSlip} OR ${isQuoteOf("other", "mine")} AS "givesWay", ${bearsSameNumber} AS "isSameNumber",
+       CASE WHEN ${isQuoteOf("other", "mine")} THEN 'other' WHEN ${isQuoteOf("mine", "other")} THEN 'own' END AS quote,
+       CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
+     FROM document other JOIN document mine ON mine.id = $1
+     LEFT JOIN third_party party ON party.id = other.third_party_id
+     WHERE other.id <> mine.id AND other.nature = ANY ($2) AND (${condition})
+       AND counts(other) AND stands_before(other, mine)
+     ORDER BY other.third_party_id IS DISTINCT FROM $3, abs(other.doc_date - mine.doc_date),
+       other.created_at`,
+    [piece.id, comparable(piece), piece.thirdPartyId, ...values],
+  );
+
+async function findAlikeInvoices(
+  tx: Reader,
+  piece: Piece,
+  facts: InvoiceFacts,
+): Promise<readonly Twin[]> {
+  const { id, thirdPartyId } = piece;
+  if (!facts.total) return [];
+  const named = "other.metadata->>'invoice_number'";
+  const [theirs, mine] = [ownNumber(named, "other.doc_date"), ownNumber("$5", "$6::date")];
+  // Who pays by himself often asks for the invoice at the end of the month, and no movement will tell.
+  const isOfMonth = isBankToTell(facts)
+    ? "false"
+    : "date_trunc('month', other.doc_date) = date_trunc('month', $6::date)";
+  const price = toEuros(facts.total);
+  const told = [facts.number ?? "", facts.date ?? null];
+  const twins = await findBeside(
+    tx,
+    piece,
+    // For the indexes, which the server leaves aside among so many other conditions: the next one says it too.
+    `(other.amount = (SELECT amount FROM document WHERE id = $1)
+       OR other.original_amount = (SELECT original_amount FROM document WHERE id = $1))
+     AND ${hasSameAmount("other", "mine")} AND (
+       other.third_party_id = $3 AND (${theirs} = nullif(${mine}, '')
+         OR other.doc_date = $6 AND (
+           ${theirs} = '' OR ${mine} = '' OR ${theirs} IS NULL OR ${isWithin(theirs, mine)})
+         OR other.nature <> mine.nature
+           AND (abs(other.doc_date - $6::date) <= ${daysApart} OR ${isOfMonth})
+         OR ${isSlipOf("mine", "other")} OR ${isSlipOf("other", "mine")}
+         OR ${isQuoteOf("mine", "other")} OR ${isQuoteOf("other", "mine")})
+       OR ${isSameClosing}
+       -- Shops have a name over their door, and another one in the register.
+       OR mine.nature = other.nature AND ${isSlipOf("mine", "other")}
+       OR other.doc_date = $6 AND ${isWithin(plainNumber(named), plainNumber("$5"), 4)}
+       OR ${isFineOf("$4")})`,
+    [price, ...told],
+  );
+  if (!thirdPartyId) return twins;
+  const signed = await tx.all<Twin & { readonly own: string; readonly namedAs: string }>(
+    otherNames,
+    [id, ofPurchases],
+  );
+  const standing = await tx.all<Twin>(countedFor, [id, ofPurchases, thirdPartyId, ...told]);
+  return [
+    ...twins,
+    ...standing.filter((one) => !twins.some((twin) => twin.id === one.id)),
+    ...signed.filter(({ own, namedAs }) => namedBy(own, { thirdParty: namedAs })),
+    ...(await tx.all<Twin>(inFormerBooks, [thirdPartyId, price, ...told])),
+  ];
 }
 
 /**
