@@ -12,7 +12,7 @@ import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
-import { loadBooks } from "./ledger";
+import { loadBooks } from "./load-books";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
 import { balanceOf, debit, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";

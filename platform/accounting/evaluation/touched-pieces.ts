@@ -3,7 +3,7 @@ import type { RowChange } from "../core/recorded";
 import { Changed, type TiesOf } from "../core/ties";
 import { advanceTies } from "../deposits/advances";
 import { invoicedDepositTies } from "../deposits/invoiced";
-import { writtenOffTies } from "../entries/ledger";
+import { writtenOffTies } from "../entries/load-books";
 import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
 import { bankFeeTies, rentTies } from "../entries/payment-items";
