@@ -2,7 +2,7 @@ import type { Reader } from "../core/database";
 import type { Day } from "../records/days";
 import type { DepositsCounted, InvoicesCounted, SourceKind } from "../records/sales-sources";
 import type { ToldMeans } from "../records/takings";
-import { cashTold, isTold } from "../takings/sources-around";
+import { cashTold, isOfCustomer } from "../takings/sources-around";
 
 interface Sold {
   readonly id: string;
@@ -95,7 +95,7 @@ export const soldAndPaid = (tx: Reader, periodId: string) =>
          way * (invoice.amount - coalesce(left_to_pay, invoice.amount)) AS paid, balance.paid_on,
          invoice.nature = 'ACOMPTE_CLIENT' AS is_deposit, invoice.doc_date AS day, invoice.due_date AS term, invoice.label,
          paper.sales_source_id AS source, coalesce(held.open_balance, 0) AS owed
-       FROM span JOIN document invoice ON invoice.doc_date BETWEEN span.since AND span.until AND ${isTold("invoice")}
+       FROM span JOIN document invoice ON invoice.doc_date BETWEEN span.since AND span.until AND ${isOfCustomer("invoice")}
        CROSS JOIN LATERAL (SELECT CASE invoice.nature WHEN 'AVOIR_CLIENT' THEN -1 ELSE 1 END AS way) AS direction
        LEFT JOIN v_open_doc_balance balance ON balance.id = invoice.id
        LEFT JOIN v_counted_invoice held ON held.id = invoice.id

@@ -69,10 +69,10 @@ import { changedPartQuestions, followTakings } from "./deposit-alone";
 import { billedPayoutQuestion } from "./double-questions";
 import { countedPaymentQuestions, doubleQuestions, feeQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
-import { sentBackQuestion } from "./partly-told-question";
 import { unexplainedPay } from "./pay-advances";
 import { type Aside, putAside, takeBack } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
+import { sentBackQuestion } from "./sent-back-question";
 import type { StatementPlace } from "./statement-questions";
 import type { PieceState } from "./states";
 import {

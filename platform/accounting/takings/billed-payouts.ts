@@ -11,8 +11,8 @@ import {
   afterPayout,
   closingsAround,
   countedIn,
-  type FeeBill,
   type NamedReport,
+  type OpenFeeBill,
   openFees,
   type PaidOut,
 } from "./payout-shares";
@@ -139,7 +139,7 @@ async function ordersPaid(
 function sharesOf(
   payouts: readonly BilledPayout[],
   closings: readonly NamedReport[],
-  bills: readonly FeeBill[],
+  bills: readonly OpenFeeBill[],
 ): readonly PayoutShares[] | undefined {
   let left = closings;
   const shares: PayoutShares[] = [];

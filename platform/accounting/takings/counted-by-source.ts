@@ -18,8 +18,8 @@ import {
   holding,
   isAround,
   isBilled,
+  isOfCustomer,
   isOfMonth,
-  isTold,
   mayBeHeld,
   otherwisePaid,
   type Source,
@@ -38,9 +38,17 @@ export type Counted = { readonly source: Source } & (
   | { readonly is: "unknown" | "unknown deposits" }
 );
 
+interface Transfer {
+  readonly label: string;
+  readonly party: string;
+}
+
+const namesItsParty = ({ label, party }: Transfer) =>
+  namedBy(label, { thirdParty: party }) !== undefined;
+
 /** Whether the bank names its customer for just this sum, or for another one that told no term either. */
 async function paysByTransfer(tx: Reader, { id }: Piece): Promise<boolean> {
-  const paid = await tx.all<{ readonly label: string; readonly party: string }>(
+  const paid = await tx.all<Transfer>(
     `SELECT moved.label, party.name AS party FROM document mine JOIN third_party party ON party.id = mine.third_party_id
      CROSS JOIN LATERAL (
        SELECT label FROM bank_transaction WHERE amount = mine.amount AND value_date BETWEEN mine.doc_date - 10 AND mine.doc_date + 90
@@ -51,7 +59,7 @@ async function paysByTransfer(tx: Reader, { id }: Piece): Promise<boolean> {
      WHERE mine.id = $1`,
     [id],
   );
-  return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
+  return paid.some(namesItsParty);
 }
 
 const isOfFirm = ({ facts }: Piece) => {
@@ -199,13 +207,13 @@ const takesDepositsOff = (tx: Reader, { papers }: Source) =>
 /** The bank names its customer for just this deposit: that never passed the desk. */
 async function wasTransferred(tx: Reader, { id, read }: Piece): Promise<boolean> {
   const lines = read.kind === "invoice" ? read.lines.filter(takesOff) : [];
-  const paid = await tx.all<{ readonly label: string; readonly party: string }>(
+  const paid = await tx.all<Transfer>(
     `SELECT txn.label, party.name AS party FROM document mine JOIN third_party party ON party.id = mine.third_party_id
      JOIN bank_transaction txn ON txn.amount = ANY ($2) AND value_date BETWEEN mine.doc_date - 366 AND mine.doc_date
      WHERE mine.id = $1`,
     [id, lines.map(({ net, vat }) => toEuros(negate(add(net, vat))))],
   );
-  return paid.some(({ label, party }) => namedBy(label, { thirdParty: party }) !== undefined);
+  return paid.some(namesItsParty);
 }
 
 /** The till tells of its deposits, so that an invoice that takes them off needn't stay for them. */
@@ -270,7 +278,7 @@ async function findCreditCounted(
 export async function approvedBeside(tx: Reader, source: string): Promise<readonly string[]> {
   const found = await tx.all<{ readonly id: string }>(
     `SELECT DISTINCT invoice.id FROM document paper JOIN document invoice ON ${isAround("paper", "invoice")}
-       AND ${isTold("invoice")} AND invoice.stage = 'done'
+       AND ${isOfCustomer("invoice")} AND invoice.stage = 'done'
      WHERE paper.sales_source_id = $1 AND ${addsUp("paper")}`,
     [source],
   );
@@ -301,7 +309,7 @@ export const countedTies: TiesOf = (changed) => [
   [
     changed.telling("document", ...ofPaper, "third_party_id").where(isOfParty).ids,
     `SELECT document.id FROM document paper
-     JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
+     JOIN document ON ${isAround("paper", "document")} AND ${isOfCustomer("document")}
      WHERE paper.id = ANY ($) AND paper.sales_source_id IS NOT NULL
        -- While nobody was asked, only guests' invoices tell whether a platform counts them.
        AND EXISTS (SELECT FROM sales_source WHERE answers <> '[]' OR kind = 'platform') AND (${inWork}
@@ -323,7 +331,7 @@ export const countedTies: TiesOf = (changed) => [
   [
     changed.telling("sales_source", "answers", "kind").ids,
     `SELECT document.id FROM document paper
-     JOIN document ON ${isAround("paper", "document")} AND ${isTold("document")}
+     JOIN document ON ${isAround("paper", "document")} AND ${isOfCustomer("document")}
      WHERE paper.sales_source_id = ANY ($) AND ${addsUp("paper")}
        AND (document.stage IN ('rejected', 'done') OR ${inWork})`,
   ],

@@ -5,7 +5,7 @@ import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
 import { findBilledPayouts } from "./billed-payouts";
 import { type Counted, findCounted } from "./counted-by-source";
-import { addsUp, isAround, isTold, tellsOfMonth } from "./sources-around";
+import { addsUp, isAround, isOfCustomer, tellsOfMonth } from "./sources-around";
 
 /** A customer's invoice or deposit that may be among the sales of a till, a card service or a shop: nobody has said so yet. */
 export type Hanging = Extract<Counted, { readonly is: "unknown" | "unknown deposits" }> & {
@@ -23,7 +23,7 @@ const besides = (
   paper: string,
   invoice: string,
 ) => `${addsUp(paper)} AND ${isAround(paper, invoice)}
-  AND ${invoice}.nature <> 'AVOIR_CLIENT' AND ${isTold(invoice)} AND ${tellsOfMonth(paper, invoice)}
+  AND ${invoice}.nature <> 'AVOIR_CLIENT' AND ${isOfCustomer(invoice)} AND ${tellsOfMonth(paper, invoice)}
   AND (counts(${invoice}) OR ${invoice}.stage = 'rejected' AND ${invoice}.metadata #>> '{answers,invoices_counted,answer}' = 'reject')
   AND (source_says(source, 'invoices', ${invoice}.doc_date) IS NULL
     OR source_says(source, 'deposits', ${invoice}.doc_date) IS NULL AND ${hasDeposit(invoice)})

@@ -45,7 +45,7 @@ export async function closingsAround(
   return found.map((one) => ({ ...one, open: toCents(one.open) }));
 }
 
-export interface FeeBill {
+export interface OpenFeeBill {
   readonly id: string;
   readonly open: number;
   readonly name: string;
@@ -53,7 +53,7 @@ export interface FeeBill {
 
 /** What those who pay out have billed, and kept. */
 export const openFees = (tx: Reader, payouts: readonly Pick<PaidOut, "date">[]) =>
-  tx.all<FeeBill>(
+  tx.all<OpenFeeBill>(
     `SELECT bill.id, left_to_pay AS open, party.name FROM fee_bills() bill
      JOIN third_party party ON party.id = third_party_id
      JOIN v_open_doc_balance balance ON balance.id = bill.id AND left_to_pay > 0
@@ -75,7 +75,7 @@ export interface CountedPayout {
 export function countedIn(
   payout: PaidOut,
   closings: readonly NamedReport[],
-  bills: readonly FeeBill[],
+  bills: readonly OpenFeeBill[],
 ): CountedPayout | undefined {
   const { date, label } = payout;
   const amount = toCents(payout.amount);

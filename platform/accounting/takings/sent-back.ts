@@ -8,7 +8,7 @@ import { add, type Cents, subtract, toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
 import { isUsualFee, type ToldMeans } from "../records/takings";
 import { forPayer } from "../records/till-reports";
-import { isLikelySentBack } from "./partly-told";
+import { isLikelySentBack } from "./less-sent-back";
 
 /** What nobody paid of a month's closings that count members' debits too. */
 export interface SentBack {

@@ -56,8 +56,8 @@ export const isBilled = (piece: string) =>
 export const isBilledOrCredited = (piece: string) =>
   `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT') AND ${isNamed(piece)}`;
 
-/** The same, or it was paid ahead. */
-export const isTold = (piece: string) =>
+/** The same, or it was paid ahead: all that tells of sales to customers with a name. */
+export const isOfCustomer = (piece: string) =>
   `${piece}.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT', 'ACOMPTE_CLIENT') AND ${isNamed(piece)}`;
 
 export const isAround = (paper: string, invoice: string) =>
@@ -79,7 +79,7 @@ export const sourcesAround = (tx: Reader, invoice: string) =>
      FROM document mine JOIN document paper ON ${isAround("paper", "mine")} AND ${addsUp("paper")}
      JOIN sales_source source ON source.id = paper.sales_source_id
      JOIN third_party party ON party.id = paper.third_party_id
-     WHERE mine.id = $1 AND ${isTold("mine")}
+     WHERE mine.id = $1 AND ${isOfCustomer("mine")}
      GROUP BY mine.id, source.id
      -- What leaves this very invoice out counts the others.
      HAVING NOT bool_or(coalesce(paper.metadata #> '{answers,partly_told,about}' ? mine.id, false)) ORDER BY min(paper.created_at), source.id`,

@@ -41,7 +41,7 @@ const guessed = ["produit_exceptionnel", "LOST_DOC"];
 export async function findToldPayouts(tx: Reader, piece: Piece): Promise<readonly ToldPayout[]> {
   const { id, facts } = piece;
   if (facts.kind !== "invoice" || facts.side !== "sale") return [];
-  const payouts = await payoutsAround(tx, piece);
+  const payouts = await payoutsAfter(tx, piece);
   if (payouts.length === 0) return [];
   const notInCash = subtract(amountDue(facts), cashTaken(facts));
   const closings = (await closingsAround(tx, payouts)).map((one) =>
@@ -76,7 +76,7 @@ export async function findToldPayouts(tx: Reader, piece: Piece): Promise<readonl
 const isFor = (closing: string, { parts, isOthers }: CountedPayout) =>
   !isOthers && parts.some((one) => one.closing.id === closing);
 
-async function payoutsAround(tx: Reader, piece: Piece): Promise<readonly Payout[]> {
+async function payoutsAfter(tx: Reader, piece: Piece): Promise<readonly Payout[]> {
   const moved = await tx.all<Payout>(
     `WITH closing AS MATERIALIZED (
        SELECT sales_source_id AS source, doc_date AS until, coalesce(sold_since(document), doc_date) AS since

@@ -4,7 +4,7 @@ import type { Piece } from "../pieces/facts";
 import { groupBy } from "../records/group";
 import { add, type Cents, toCents } from "../records/money";
 import { heldBy, type SalesShared, type SourceKind } from "../records/sales-sources";
-import { type HoldingPiece, lessSentBack } from "./partly-told";
+import { type HoldingPiece, lessSentBack } from "./less-sent-back";
 import { cashTold } from "./sources-around";
 
 /** Another one whose papers tell of the same days: its owner says once whether these are the same sales. */

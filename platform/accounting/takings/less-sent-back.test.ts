@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { toCents } from "../records/money";
-import { lessSentBack } from "./partly-told";
+import { lessSentBack } from "./less-sent-back";
 
 const debit = (euros: number) => ({
   id: `${euros}`,
