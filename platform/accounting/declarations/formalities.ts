@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { loadLaw } from "../core/law";
-import { paragraph, type Section } from "../printing/document";
+import { paragraph, paragraphs, type Section } from "../printing/document";
 import { formatAmount, total } from "../records/money";
 import { inEuros } from "../records/texts";
 import { loadCells } from "./cells";
@@ -58,13 +58,10 @@ async function feesPaid(tx: Reader, { period_id, end_date }: Filing): Promise<Se
         ? `Honoraires, commissions et courtages payés dans l’exercice. Ceux de vos soldes de départ sont sans leur TVA, et parfois sans nom\u00a0: additionnez ce que chacun a reçu avant et depuis. Sont à déclarer les bénéficiaires de plus de ${inEuros(limit)} en tout, TVA comprise.`
         : `Honoraires, commissions et courtages payés dans l’exercice, TVA comprise, aux bénéficiaires qui ont reçu plus de ${inEuros(limit)}.`,
     ),
-    ...(hasDeeds
-      ? [
-          paragraph(
-            "À l’achat d’un immeuble, l’essentiel de ce que reçoit le notaire est fait de droits et de taxes qu’il reverse\u00a0: ne déclarez que ses honoraires, d’après son décompte.",
-          ),
-        ]
-      : []),
+    ...paragraphs(
+      hasDeeds &&
+        "À l’achat d’un immeuble, l’essentiel de ce que reçoit le notaire est fait de droits et de taxes qu’il reverse\u00a0: ne déclarez que ses honoraires, d’après son décompte.",
+    ),
     recipients(isPart ? paid : paid.filter(({ amount }) => amount > limit)),
   ];
 }

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import type { AnnualRegime } from "../periods/missing-work";
 import { companyOn, loadCompany } from "../pieces/company-facts";
-import { paragraph, type Section } from "../printing/document";
+import { paragraph, paragraphs, type Section } from "../printing/document";
 import { type Day, formatDay } from "../records/days";
 import {
   abs,
@@ -19,7 +19,7 @@ import { amountIn, loadCells } from "./cells";
 import type { Filing } from "./filing";
 import { paidBeyond } from "./paid-beyond";
 import { salesAcross } from "./regime-change";
-import { namesOf } from "./remark";
+import { namesOf, type Remark } from "./remark";
 import { purchaseDeeds, untilPaid, worksPaid } from "./until-paid";
 
 type Row = readonly [label: string, amount: Cents];
@@ -76,7 +76,8 @@ export const annualRegime = (tx: Reader, periodId: string) =>
 
 /** People declare by calendar years, whenever their company closes. */
 async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
-  const runs = await tx.first("SELECT 1 WHERE extract(year FROM current_date) = $1", [year]);
+  const today = await tx.first("SELECT 1 WHERE extract(year FROM current_date) = $1", [year]);
+  const isRunning = today !== undefined;
   const accounts = await tx.all<{ label: string; amount: number }>(
     `SELECT account_code || ' ' || account.label AS label, sum(paid) AS amount
      FROM period exercise CROSS JOIN form_lines(exercise.id, false) line
@@ -94,14 +95,11 @@ async function directorsIncome(tx: Reader, year: string): Promise<Section[]> {
     paragraph(
       `Rémunérations et dividendes comptabilisés en ${year}, salaires du personnel compris. Seule la part versée au dirigeant est à déclarer, avec les montants de ses bulletins de paie.`,
     ),
-    ...(accounts.length === 0 ? [paragraph("Aucune somme n’est comptabilisée.")] : []),
-    ...(runs
-      ? [
-          paragraph(
-            `L’année ${year} n’est pas terminée\u00a0: préparez ce document à nouveau en janvier.`,
-          ),
-        ]
-      : []),
+    ...paragraphs(
+      accounts.length === 0 && "Aucune somme n’est comptabilisée.",
+      isRunning &&
+        `L’année ${year} n’est pas terminée\u00a0: préparez ce document à nouveau en janvier.`,
+    ),
     {
       kind: "table",
       columns: [
@@ -134,12 +132,12 @@ async function ownersProfit(
     case "SCI":
       return [
         ...(await rentsReceived(tx, periodId, told)),
-        ...(await paidTooMuch(tx, settings.until)),
+        ...paragraphs(await paidTooMuch(tx, settings.until)),
       ];
     case "BNC":
       return [
         ...(await feesReceived(tx, periodId, told)),
-        ...(await paidTooMuch(tx, settings.until)),
+        ...paragraphs(await paidTooMuch(tx, settings.until)),
       ];
     default:
       return [
@@ -167,20 +165,12 @@ async function rentsReceived(tx: Reader, periodId: string, result: Row): Promise
       "Les loyers sont imposés au nom des associés, chacun pour sa part, une fois encaissés et sans déduire d’amortissement. Cette part se reporte du formulaire 2072 de la société sur la déclaration de revenus fonciers (2044).",
     ),
     amounts("Revenu", rows, "Loyers encaissés, moins les charges payées"),
-    ...(works > 0
-      ? [
-          paragraph(
-            "Les travaux d’un logement loué se déduisent en entier l’année de leur paiement. Rajoutez-les au revenu s’ils agrandissent le bâtiment, ou améliorent un local professionnel.",
-          ),
-        ]
-      : []),
-    ...(deeds > 0
-      ? [
-          paragraph(
-            "Retirez du revenu les frais d’actes qui ne viennent pas de l’achat, comme ceux d’une procédure contre un locataire.",
-          ),
-        ]
-      : []),
+    ...paragraphs(
+      works > 0 &&
+        "Les travaux d’un logement loué se déduisent en entier l’année de leur paiement. Rajoutez-les au revenu s’ils agrandissent le bâtiment, ou améliorent un local professionnel.",
+      deeds > 0 &&
+        "Retirez du revenu les frais d’actes qui ne viennent pas de l’achat, comme ceux d’une procédure contre un locataire.",
+    ),
   ];
 }
 
@@ -207,15 +197,13 @@ const ofOtherYears = ({ sales, costs }: { sales: Cents; costs: Cents }): readonl
   [costs < 0 ? "Dépenses d’avant, payées depuis" : "Dépenses pas encore payées", costs],
 ];
 
-async function paidTooMuch(tx: Reader, until: Day): Promise<Section[]> {
+async function paidTooMuch(tx: Reader, until: Day): Promise<Remark> {
   const beyond = await paidBeyond(tx, until);
-  if (beyond.length === 0) return [];
   const sum = formatAmount(total(beyond.map(({ amount }) => amount)));
-  return [
-    paragraph(
-      `Ce que des clients ont payé de plus que leurs factures y compte (${namesOf(beyond)}\u00a0: ${sum}). Retirez-en ce que vous leur rendez.`,
-    ),
-  ];
+  return (
+    beyond.length > 0 &&
+    `Ce que des clients ont payé de plus que leurs factures y compte (${namesOf(beyond)}\u00a0: ${sum}). Retirez-en ce que vous leur rendez.`
+  );
 }
 
 /** The smallest businesses are taxed on what came in without its VAT, whatever they spent. */
@@ -234,37 +222,21 @@ export async function takings(tx: Reader, periodId: string): Promise<Section[]> 
       ["Ventes de marchandises", ofGoods],
       ["Prestations de services", subtract(received, ofGoods)],
     ]),
-    // Only their owner knows what these were, and another share of each kind is taxed.
-    ...(unbilled > 0 && goods !== 0 && services !== 0
-      ? [
-          paragraph(
-            `${formatAmount(toCents(unbilled))} viennent de ventes d’avant ces comptes et sont comptés en prestations de services\u00a0: déplacez ce qui vient de marchandises.`,
-          ),
-        ]
-      : []),
-    ...(await paidTooMuch(tx, until)),
-    // Statements of the year may be missing.
-    ...(sales < 0
-      ? [
-          paragraph(
-            `Ventes facturées dont le règlement n’est pas connu ici\u00a0: ${formatAmount(abs(sales))}. Elles ne sont pas comptées\u00a0: ajoutez ce que vous en avez reçu dans l’année.`,
-          ),
-        ]
-      : []),
-    ...(begun
-      ? [
-          paragraph(
-            `Les comptes commencent ici en ${monthLabel(begun)}\u00a0: ajoutez les recettes encaissées avant, depuis le début de l’année, s’il y en a eu.`,
-          ),
-        ]
-      : []),
-    ...(taxed_twice > 0
-      ? [
-          paragraph(
-            `${formatAmount(toCents(taxed_twice))} de ces recettes viennent de ventes facturées avant le ${formatDay(since)}, déjà imposées au régime réel\u00a0: retirez-les de ce que vous déclarez.`,
-          ),
-        ]
-      : []),
+    ...paragraphs(
+      // Only their owner knows what these were, and another share of each kind is taxed.
+      unbilled > 0 &&
+        goods !== 0 &&
+        services !== 0 &&
+        `${formatAmount(toCents(unbilled))} viennent de ventes d’avant ces comptes et sont comptés en prestations de services\u00a0: déplacez ce qui vient de marchandises.`,
+      await paidTooMuch(tx, until),
+      // Statements of the year may be missing.
+      sales < 0 &&
+        `Ventes facturées dont le règlement n’est pas connu ici\u00a0: ${formatAmount(abs(sales))}. Elles ne sont pas comptées\u00a0: ajoutez ce que vous en avez reçu dans l’année.`,
+      begun !== null &&
+        `Les comptes commencent ici en ${monthLabel(begun)}\u00a0: ajoutez les recettes encaissées avant, depuis le début de l’année, s’il y en a eu.`,
+      taxed_twice > 0 &&
+        `${formatAmount(toCents(taxed_twice))} de ces recettes viennent de ventes facturées avant le ${formatDay(since)}, déjà imposées au régime réel\u00a0: retirez-les de ce que vous déclarez.`,
+    ),
   ];
 }
 

@@ -22,6 +22,10 @@ export type Section =
 
 export const paragraph = (text: string): Section => ({ kind: "paragraph", text });
 
+/** Of those that there is something to say in. */
+export const paragraphs = (...texts: readonly (string | false)[]): Section[] =>
+  texts.flatMap((text) => (text ? paragraph(text) : []));
+
 /** Who writes and who is written to, side by side. */
 export interface PrintedParty {
   readonly label: string;
