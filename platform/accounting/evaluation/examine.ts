@@ -70,7 +70,7 @@ import { billedPayoutQuestion } from "./double-questions";
 import { countedPaymentQuestions, doubleQuestions, feeQuestions } from "./doubts";
 import { formerBalance, unjoinedBalances } from "./former-balance";
 import { unexplainedPay } from "./pay-advances";
-import { type Aside, putAside, takeBack } from "./put-aside";
+import { type Aside, countAgain, putAside } from "./put-aside";
 import { dataQuestions, isReadable } from "./questions";
 import { sentBackQuestion } from "./sent-back-question";
 import type { StatementPlace } from "./statement-questions";
@@ -225,7 +225,7 @@ async function examineOpen(
 
 /** What it was put aside for is no longer so. */
 async function bringBack(tx: Transaction, piece: Piece): Promise<void> {
-  await takeBack(tx, piece);
+  await countAgain(tx, piece);
   if (piece.asideFor === "invoices_counted") await takePaymentsBack(tx, piece);
 }
 

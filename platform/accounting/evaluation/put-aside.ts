@@ -36,8 +36,8 @@ export async function putAside(
   );
 }
 
-/** What was answered to other questions still counts. A double is known as one when its payment proves another paper. */
-export async function takeBack(tx: Transaction, { id, asideFor, answers }: Piece): Promise<void> {
+/** What was answered to other questions stays. A double is known as one when its payment proves another paper. */
+export async function countAgain(tx: Transaction, { id, asideFor, answers }: Piece): Promise<void> {
   await tx.run(
     `UPDATE document SET stage = 'extracted',
        metadata = (metadata - 'rejection_reason') #- ARRAY['answers', $2]
