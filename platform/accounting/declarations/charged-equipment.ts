@@ -1,6 +1,6 @@
 import type { Reader } from "../core/database";
 import { dearSmallEquipment, loadAssetRules } from "../pieces/assets";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import type { Day } from "../records/days";
 import type { Named } from "../records/declarations";
 import { noCents, toEuros } from "../records/money";
@@ -27,11 +27,7 @@ export async function chargedEquipment(
      ORDER BY doc_date, document.id`,
     [periodId, toEuros(rules.threshold(lastDay))],
   );
-  const pieces = await loadPieces(
-    tx,
-    bills.map(({ id }) => id),
-    rules,
-  );
+  const pieces = await loadPiecesOf(tx, bills, rules);
   const dear = new Map(pieces.map((piece) => [piece.id, dearSmallEquipment(piece, rules)]));
   return bills.flatMap(({ id, name }) => {
     const amount = dear.get(id) ?? noCents;

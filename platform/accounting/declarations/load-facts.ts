@@ -3,7 +3,7 @@ import { loadLaw } from "../core/law";
 import { isReversed } from "../core/reversed";
 import { loadCarriedAccruals } from "../entries/carried-accruals";
 import { answerSql } from "../pieces/answers";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { findLateVat } from "../reconciliation/vat-penalties";
 import type { Day } from "../records/days";
 import { isInstalment } from "../records/declarations";
@@ -257,10 +257,7 @@ async function soldToUnion(tx: Reader, periodId: string): Promise<boolean> {
        AND fiscal_metadata->>'type_operation_tva' <> 'vad_autre_em'`,
     [periodId],
   );
-  const sales = await loadPieces(
-    tx,
-    untaxed.map(({ id }) => id),
-  );
+  const sales = await loadPiecesOf(tx, untaxed);
   return sales.some(({ facts }) => isSoldToUnion(facts));
 }
 
@@ -284,10 +281,7 @@ async function laterCreditNotes(tx: Reader, periodId: string): Promise<number> {
        AND doc_date > end_date AND doc_date <= end_date + interval '3 months'`,
     [periodId],
   );
-  const pieces = await loadPieces(
-    tx,
-    notes.map(({ id }) => id),
-  );
+  const pieces = await loadPiecesOf(tx, notes);
   const lines = pieces.flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []));
   return toEuros(add(...lines.map(({ net }) => net)));
 }

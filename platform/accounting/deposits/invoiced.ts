@@ -7,7 +7,7 @@ import { advanceCategory, advanceLines, lineData, takesOff } from "../pieces/amo
 import { forget, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { AmountLine, Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { changesMovement } from "../pieces/movements";
 import { readFacts } from "../pieces/read-facts";
 import type { Day } from "../records/days";
@@ -60,14 +60,7 @@ async function formerPieces(tx: Reader, { id, read, thirdPartyId }: Piece): Prom
        AND doc_date <= $3 AND id <> $4 ORDER BY doc_date DESC, id DESC LIMIT ${mostFormer}`,
     [thirdPartyId, [`FACTURE_${side}`, `ACOMPTE_${side}`], read.date, id],
   );
-  const pieces = new Map(
-    (
-      await loadPieces(
-        tx,
-        rows.map((row) => row.id),
-      )
-    ).map((one) => [one.id, one]),
-  );
+  const pieces = new Map((await loadPiecesOf(tx, rows)).map((one) => [one.id, one]));
   return rows.flatMap((row) => {
     const { facts, stage } = pieces.get(row.id) ?? {};
     if (facts?.kind !== "invoice" || facts.total === undefined) return [];

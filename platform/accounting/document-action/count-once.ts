@@ -8,7 +8,7 @@ import { isVatDeclared, whilePeriodsStay } from "../periods/locks";
 import { takesOff } from "../pieces/amount-lines";
 import { remember } from "../pieces/answers";
 import type { Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPieces, loadPiecesOf } from "../pieces/load";
 import { explainMovement, findMovement, replaceItems } from "../reconciliation/groups";
 import { counted } from "../records/counted";
 import { add, type Cents, noCents } from "../records/money";
@@ -48,10 +48,7 @@ export async function recountPapers(call: ChangeCall, asked: string): Promise<vo
      WHERE mine.id = $1 AND (other.stage = 'done' OR other.id = mine.id)`,
     [asked],
   );
-  for (const piece of await loadPieces(
-    tx,
-    approved.map(({ id }) => id),
-  )) {
+  for (const piece of await loadPiecesOf(tx, approved)) {
     const found = await findToldTwice(tx, piece);
     if (found?.is !== "same") continue;
     await takeOff(

@@ -8,7 +8,7 @@ import { typeOverAnswers } from "../pieces/answers";
 import { loadCompany } from "../pieces/company-facts";
 import { bookAnew, checkedData, givesBack, natureFor, refuseLocked } from "../pieces/data";
 import type { Data } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { refile } from "../pieces/storage";
 import type { Nature } from "../records/labels";
@@ -25,10 +25,7 @@ async function shown(id: string, tx: Reader): Promise<Data> {
   const pieces = await tx.all<{ id: string }>("SELECT id FROM document WHERE source_file_id = $1", [
     id,
   ]);
-  const [piece] = await loadPieces(
-    tx,
-    pieces.map((one) => one.id),
-  );
+  const [piece] = await loadPiecesOf(tx, pieces);
   return piece?.data ? { extract_json: piece.data } : {};
 }
 

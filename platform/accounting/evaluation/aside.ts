@@ -2,7 +2,7 @@ import type { Reader, Transaction } from "../core/database";
 import { advanceQuestions } from "../deposits/advances";
 import type { CompanyFacts } from "../pieces/company-facts";
 import type { Answer, AnswerCode, Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { isStillCounted } from "../takings/billed-payouts";
 import { type Counted, findCounted } from "../takings/counted-by-source";
 import { isPaidThere } from "../takings/customer-payments";
@@ -90,10 +90,7 @@ async function toldElsewhere(tx: Transaction, piece: Piece): Promise<Aside | und
     paid: ids,
   };
   const sentBack = found.pieces.filter((one) => one.sentBack);
-  const closings = await loadPieces(
-    tx,
-    sentBack.map(({ id }) => id),
-  );
+  const closings = await loadPiecesOf(tx, sentBack);
   // Taking an approved closing back is for somebody to say.
   if (closings.some(({ stage }) => stage === "done")) return undefined;
   for (const closing of closings) {

@@ -13,7 +13,7 @@ import { isInClosedExercise } from "../periods/locks";
 import type { AwaitedBill } from "../pieces/awaited-bill";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { type Day, formatDay } from "../records/days";
 import { add, type Cents, formatAmount, noCents, toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
@@ -102,16 +102,7 @@ async function findBills(
     [id, named ?? null],
   );
   const [first] = bills;
-  return first
-    ? fitsOf(
-        tx,
-        [{ id: first.entry }],
-        await loadPieces(
-          tx,
-          bills.map((bill) => bill.id),
-        ),
-      )
-    : [];
+  return first ? fitsOf(tx, [{ id: first.entry }], await loadPiecesOf(tx, bills)) : [];
 }
 
 async function fitsOf(
@@ -120,12 +111,7 @@ async function fitsOf(
   bills: readonly Piece[],
 ): Promise<readonly Awaited[]> {
   if (entries.length === 0) return [];
-  const expected = (
-    await loadPieces(
-      tx,
-      entries.map(({ id }) => id),
-    )
-  ).flatMap(({ id, facts }) =>
+  const expected = (await loadPiecesOf(tx, entries)).flatMap(({ id, facts }) =>
     facts.kind === "entry"
       ? expectedIn(facts).map((one, place) => ({ entry: id, place, expected: one }))
       : [],

@@ -1,6 +1,6 @@
 import type { ChangeCall } from "../core/tool";
 import { depositsToPrint } from "../deposits/advances";
-import { loadPieces } from "../pieces/load";
+import { loadPieces, loadPiecesOf } from "../pieces/load";
 import { priceWithin } from "../records/invoice-lines";
 import { add, type Cents, toCents, toEuros } from "../records/money";
 import { saveInvoice } from "./save-invoice";
@@ -26,10 +26,7 @@ export async function deductOnPaper(
   const open = piece ? await depositsToPrint(tx, piece) : [];
   const chosen = open.filter((one) => answer === "deduct" || answer === one.id);
   if (chosen.length === 0) return false;
-  const deposits = await loadPieces(
-    tx,
-    chosen.map((one) => one.id),
-  );
+  const deposits = await loadPiecesOf(tx, chosen);
   const order = writtenOrder(piece?.data);
   const taken = deposits.flatMap(({ id, facts }) =>
     facts.kind === "invoice"

@@ -84,6 +84,18 @@ export async function loadPieces(
   });
 }
 
+/** The same of rows that name them. */
+export const loadPiecesOf = (
+  tx: Reader,
+  rows: readonly { readonly id: string }[],
+  known?: AssetRules,
+): Promise<Piece[]> =>
+  loadPieces(
+    tx,
+    rows.map(({ id }) => id),
+    known,
+  );
+
 /** Of whom something is an asset, credit notes take that back, and no charge; the bill may have been read as his. */
 export const creditNoteTies: TiesOf = (changed) => [
   [

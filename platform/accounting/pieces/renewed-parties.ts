@@ -5,7 +5,7 @@ import { plainName } from "../records/names";
 import type { CompanyFacts } from "./company-facts";
 import type { Correction, Removal } from "./corrections";
 import type { Piece } from "./facts";
-import { loadPieces } from "./load";
+import { loadPiecesOf } from "./load";
 import {
   type Counterparty,
   counterpartyKey,
@@ -86,12 +86,7 @@ async function renewParty(
     "SELECT id FROM document WHERE third_party_id = $1 AND id <> $2",
     [party.id, piece.id],
   );
-  const pieces = (
-    await loadPieces(
-      tx,
-      others.map(({ id }) => id),
-    )
-  ).flatMap(({ id, facts }) => {
+  const pieces = (await loadPiecesOf(tx, others)).flatMap(({ id, facts }) => {
     const other = counterpartyOf(facts, company);
     return other ? [{ id, other }] : [];
   });

@@ -5,7 +5,7 @@ import { advanceLines, takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { dataWithout } from "../pieces/data";
 import type { InvoiceFacts, Piece } from "../pieces/facts";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { readFacts } from "../pieces/read-facts";
 import { namedBy } from "../records/bank-texts";
 import type { Day } from "../records/days";
@@ -87,10 +87,7 @@ async function wasLastPaidThere(
      ORDER BY other.third_party_id IS NOT DISTINCT FROM mine.third_party_id DESC, other.doc_date DESC, other.id LIMIT 12`,
     [piece.id],
   );
-  const invoices = await loadPieces(
-    tx,
-    told.map((one) => one.id),
-  );
+  const invoices = await loadPiecesOf(tx, told);
   const last = told
     .flatMap((one) => invoices.find((invoice) => invoice.id === one.id) ?? [])
     .filter((invoice) => isOfFirm(invoice) === isOfFirm(piece))
@@ -225,10 +222,7 @@ export async function hasDeposits(tx: Reader, piece: Piece, source: Source): Pro
      WHERE mine.id = $1 AND deposit.nature = 'ACOMPTE_CLIENT' AND counts(deposit)`,
     [piece.id],
   );
-  for (const deposit of await loadPieces(
-    tx,
-    billed.map(({ id }) => id),
-  )) {
+  for (const deposit of await loadPiecesOf(tx, billed)) {
     if ((await findCounted(tx, deposit))?.is !== "counted") return false;
   }
   return true;

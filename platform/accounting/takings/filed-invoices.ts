@@ -4,7 +4,7 @@ import { isVatDeclared } from "../periods/locks";
 import { answerSql, forget, remember, subjectOf } from "../pieces/answers";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { lessSales } from "../pieces/less-sales";
-import { loadPieces } from "../pieces/load";
+import { loadPieces, loadPiecesOf } from "../pieces/load";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { add, type Cents, noCents, subtract } from "../records/money";
@@ -81,12 +81,9 @@ export async function findFiled(tx: Reader, piece: Piece): Promise<Filed | undef
        AND (counts(paper) OR ${answerSql("paper", "invoices_counted")} = 'reject')`,
     [id],
   );
-  const leftOut = (
-    await loadPieces(
-      tx,
-      before.map((one) => one.id),
-    )
-  ).map((one) => subtract(totalOf(one), countedOf(one)));
+  const leftOut = (await loadPiecesOf(tx, before)).map((one) =>
+    subtract(totalOf(one), countedOf(one)),
+  );
   const lines = invoices.flatMap(({ facts }) => (facts.kind === "invoice" ? soldLines(facts) : []));
   const all = add(...lines.flatMap(({ net, vat }) => [net, vat]));
   const own = Math.min(read.total, subtract(all, add(...leftOut))) as Cents;

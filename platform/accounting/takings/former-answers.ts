@@ -1,5 +1,5 @@
 import type { Transaction } from "../core/database";
-import { loadPieces } from "../pieces/load";
+import { loadPiecesOf } from "../pieces/load";
 import { services } from "../records/bank-texts";
 import type { SourceAnswer } from "../records/sales-sources";
 import { nameSources, tellSource } from "./sales-source";
@@ -41,13 +41,7 @@ export async function nameFormerSources(tx: Transaction): Promise<void> {
      WHERE sales_source_id IS NULL AND source_file_id IS NOT NULL AND NOT document.metadata ? 'sequence'`,
   );
   if (papers.length === 0) return;
-  await nameSources(
-    tx,
-    await loadPieces(
-      tx,
-      papers.map(({ id }) => id),
-    ),
-  );
+  await nameSources(tx, await loadPiecesOf(tx, papers));
   // The server knows of none with a source, and would read all of them for each piece.
   await tx.run("ANALYZE document");
   const answers = await tx.all<
