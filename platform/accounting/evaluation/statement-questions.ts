@@ -97,6 +97,7 @@ const accountWords: Readonly<Record<AccountDoubt["because"], (name: string) => s
     `Les relevés de «\u00a0${name}\u00a0» racontent les mêmes mouvements, ou s’arrêtent où celui-ci commence. Est-ce le même compte\u00a0?`,
   other_movements: (name) =>
     `Un autre relevé de «\u00a0${name}\u00a0» couvre déjà ces jours, avec d’autres mouvements. Celui-ci est-il d’un autre compte\u00a0?`,
+  several: () => "De quel compte est ce relevé\u00a0?",
   unknown: () => "Ce relevé n’a pas d’IBAN valable et aucun compte bancaire ne lui correspond.",
 };
 

@@ -18,7 +18,7 @@ export function possibleAccounts(
   const opening = balances.closing && balances.opening?.printed;
   return tx.all<PossibleAccount>(
     `WITH mine AS MATERIALIZED (
-       SELECT day, euros FROM jsonb_to_recordset($2) AS movement (day date, euros numeric)
+       SELECT day, euros, label FROM jsonb_to_recordset($2) AS movement (day date, euros numeric, label text)
      ), whole AS MATERIALIZED (
        SELECT min(day) AS first, max(day) AS last, sum(euros) AS euros, count(*) AS count FROM mine
      ), told AS MATERIALIZED (
@@ -27,8 +27,14 @@ export function possibleAccounts(
        WHERE document_id <> $1 AND counts(document) AND bank_account_id IS NOT NULL
          AND value_date BETWEEN whole.first - 62 AND whole.last + 62
        GROUP BY bank_account_id, document_id
+     ), named AS MATERIALIZED (
+       SELECT payer_words(label) AS words, min(bank_account_id) AS account
+       FROM told JOIN bank_transaction USING (bank_account_id, document_id)
+       GROUP BY 1 HAVING count(DISTINCT bank_account_id) = 1
      )
      SELECT account.id, account_name(account) AS name, bank_name, iban, shared, added,
+       (SELECT count(DISTINCT words)::int FROM mine JOIN named ON words = payer_words(label)
+        WHERE named.account = account.id) AS familiar,
        EXISTS (SELECT FROM told JOIN v_printed_balance balance USING (document_id)
          WHERE bank_account_id = account.id AND told.last <= whole.first AND day >= told.last
            AND balance.amount = nullif($3::numeric, 0)) AS goes_on,
@@ -56,7 +62,9 @@ export function possibleAccounts(
      ORDER BY account.created_at, account.id`,
     [
       documentId,
-      json(movements.map(({ date, amount }) => ({ day: date, euros: toEuros(amount) }))),
+      json(
+        movements.map(({ date, amount, label }) => ({ day: date, euros: toEuros(amount), label })),
+      ),
       opening === undefined ? null : toEuros(opening),
     ],
   );

@@ -138,6 +138,25 @@ test("exports of two accounts at one bank go on where their last ones ended", as
   expect(await accounts()).toEqual([`${banque} ${main} 3`, `${banque} 3`]);
 });
 
+test("exports of two accounts at one bank are told apart by what each month brings, once they were told", async () => {
+  const mainIn = (month: string): Told[] => [
+    [`${month}-05`, "LOYER", -800],
+    [`${month}-28`, "COTISATION COMPTE PRO", -12],
+  ];
+  const savedIn = (month: string): Told[] => [[`${month}-12`, "VIR DE COMPTE COURANT", 200]];
+  await bring(mainIn("03"), { banque, iban: main });
+  await bring(savedIn("03"), { banque, iban: savings });
+  // What neither has had yet may be of either.
+  const unlike = await bring([["04-02", "VIR HOTEL", 300]]);
+  const [question] = await desk.questionsOf(unlike);
+  expect(question?.description).toBe("De quel compte est ce relevé\u00a0?");
+  for (const month of ["04", "05"]) {
+    await bring(mainIn(month));
+    await bring(savedIn(month));
+  }
+  expect(await accounts()).toEqual([`${banque} ${main} 6`, `${banque} ${savings} 3`]);
+});
+
 test("a month that an account without an IBAN lacks is asked for, and a quiet one counts", async () => {
   const missing = async () => {
     const answer = await desk.books.done("workflow_status", { read_only: true, scope: "global" });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { newAccount, type PossibleAccount, whichAccount } from "./which-account";
 
-const nothingTold = { shared: 0, added: 0, goes_on: false, pays_all: false };
+const nothingTold = { shared: 0, added: 0, familiar: 0, goes_on: false, pays_all: false };
 const account = (id: string, bank_name: string, more: Partial<PossibleAccount> = {}) => ({
   ...nothingTold,
   ...{ id, name: id, bank_name, iban: null },
@@ -57,6 +57,24 @@ test.each([
     "an export of two accounts, one of which has these days",
     { bank: "Crédit Marin" },
     [{ ...numbered, added: 5 }, account("savings", "Crédit Marin")],
+    "savings?",
+  ],
+  [
+    "an export of two accounts, one of which has its rent and fees each month",
+    { bank: "Crédit Marin" },
+    [{ ...numbered, familiar: 2 }, account("savings", "Crédit Marin", { familiar: 1 })],
+    "main",
+  ],
+  [
+    "an export of two accounts with one movement that may be usual on others too",
+    { bank: "Crédit Marin" },
+    [numbered, account("savings", "Crédit Marin", { familiar: 1 })],
+    "savings?",
+  ],
+  [
+    "an export with what is usual on an account that has other movements on these days",
+    { bank: "Crédit Marin" },
+    [{ ...numbered, familiar: 3, added: 5 }, account("savings", "Crédit Marin", { familiar: 1 })],
     "savings?",
   ],
   ["an export that names no bank, beside two accounts", {}, [numbered, wallet], "?"],

@@ -13,6 +13,8 @@ export interface PossibleAccount {
   readonly shared: number;
   /** How many others lie amid days that these tell. */
   readonly added: number;
+  /** Whom and what its movements name that those of no other account do. */
+  readonly familiar: number;
   /** Its last statement ended with what this one begins with. */
   readonly goes_on: boolean;
   /** The whole statement is one of its debits, as that of a card which is paid once a month. */
@@ -27,9 +29,9 @@ export const toBeChosen = "ask";
 export interface AccountDoubt {
   /**
    * "new_iban": it may be that of an account without one. "alike": an account with another IBAN, or none, tells the same.
-   * "other_movements": the account that it names has other ones on these days.
+   * "other_movements": the account that it names has other ones on these days. "several": it may be any of these.
    */
-  readonly because: "new_iban" | "alike" | "other_movements" | "unknown";
+  readonly because: "new_iban" | "alike" | "other_movements" | "several" | "unknown";
   /** The account in question. */
   readonly name?: string | undefined;
   /** The likeliest answer. */
@@ -58,7 +60,7 @@ export function whichAccount(
   chosen: string | undefined,
 ): string | AccountDoubt {
   const { bank, iban } = facts;
-  if (chosen === toBeChosen) return { because: "unknown" };
+  if (chosen === toBeChosen) return { because: "several" };
   const known = accounts.find((account) => iban && account.iban === iban);
   const answered = accounts.find(({ id }) => id === chosen);
   if (answered) return answered.id;
@@ -70,19 +72,28 @@ export function whichAccount(
   const named = accounts.filter(({ bank_name }) => bank && bank_name && isOneBank(bank_name, bank));
   // Files that banks export often tell neither.
   const unnamed = !iban && accounts.length === 1 && !(bank && accounts[0]?.bank_name);
+  const unsaid = bank || iban ? [] : accounts;
   const guesses = [meant, proven, unnamed ? accounts : named].find(({ length }) => length > 0);
-  const [only, ...others] = guesses ?? [];
-  const left = (guesses ?? []).filter((account) => !isUnlikely(account));
-  if (only && others.length === 0) {
-    if (left.length > 0) return only.id;
-    return { because: "other_movements", name: only.name, likely: newAccount };
+  const [only, ...others] = guesses ?? unsaid;
+  if (!only) {
+    // A wallet has no IBAN, and is none of the bank's accounts.
+    const isNew = accounts.length === 0 || isOfService(bank ?? "");
+    return { because: "unknown", likely: isNew ? newAccount : undefined };
   }
-  // A wallet has no IBAN, and is none of the bank's accounts.
-  const isNew = accounts.length === 0 || (!only && isOfService(bank ?? ""));
-  return {
-    because: "unknown",
-    likely: isNew ? newAccount : left.length === 1 ? left[0]?.id : undefined,
-  };
+  if (others.length > 0) return amongSeveral([only, ...others]);
+  return isUnlikely(only)
+    ? { because: "other_movements", name: only.name, likely: newAccount }
+    : only.id;
+}
+
+/** Who has two accounts at one bank tells them apart by what each month brings: the rent, the bank's own fees. */
+function amongSeveral(accounts: readonly PossibleAccount[]): string | AccountDoubt {
+  const left = accounts.filter((account) => !isUnlikely(account));
+  const [usual, next] = accounts.toSorted((one, other) => other.familiar - one.familiar);
+  const isUsual = usual && usual.familiar > (next?.familiar ?? 0) && left.includes(usual);
+  if (isUsual && (usual.familiar > 1 || left.length === 1)) return usual.id;
+  const likely = isUsual ? usual : left.length === 1 ? left[0] : undefined;
+  return { because: "several", likely: likely?.id };
 }
 
 /** An account that was known by exports alone prints its IBAN one day. */
