@@ -39,6 +39,24 @@ const untaxed: Readonly<Record<string, RegExp>> = {
   CA12: /^(0[1-4]|3[AB]|4[BD])_/,
 };
 
+/** Boxes of what is sold and bought, of what is taken back of it, and of their VAT; none of what is to pay in the end. */
+const gross: Readonly<Record<string, RegExp>> = {
+  CA3: /^([AB][1-5]|0[89]|9B|1[01356]|19|2[013]|T[1-7C]|P[12])_/,
+};
+
+/** Of a refund and another payment in one month each has boxes of its own: where both are alike, nothing was wrong. */
+function evensOut(form: string, changed: readonly Changed[]): boolean {
+  const grown = (boxes: RegExp) =>
+    changed.reduce((sum, { box, by }) => (boxes.test(box) ? sum + by : sum), 0);
+  const isAlike = (one: RegExp, other: RegExp) => Math.abs(grown(one) - grown(other)) <= 1;
+  return (
+    changed.every(({ box }) => gross[form]?.test(box)) &&
+    isAlike(/^(A\d|B[1-4])_/, /^B5_/) &&
+    isAlike(/^(19|20)_/, /^15_/) &&
+    isAlike(/^16_/, /^23_/)
+  );
+}
+
 /** Returns whose figures are no longer those of the books have to be looked at again. */
 export async function reviseDeclarations(
   tx: Transaction,
@@ -177,13 +195,12 @@ async function judge(tx: Transaction, one: StoredReturn): Promise<Judgement> {
   const isPaid = one.submitted_at !== null && /^(2571|3514)$/.test(one.form_code);
   const changed = isPaid ? [] : await changedBoxes(tx, one);
   // What changes no tax isn't worth a correction.
-  const isUntaxed =
-    one.submitted_at !== null && changed.every(({ box }) => untaxed[one.form_code]?.test(box));
-  const isOutdated = changed.length > 0 && !isUntaxed;
+  const free = changed.filter(({ box }) => untaxed[one.form_code]?.test(box));
+  const taxed = changed.filter((box) => !free.includes(box));
+  const isRight = one.submitted_at !== null && evensOut(one.form_code, taxed);
+  const isOutdated = changed.length > 0 && !isRight;
   const told_later =
-    isUntaxed && changed.length > 0
-      ? Object.fromEntries(changed.map(({ box, by }) => [box, by]))
-      : null;
+    isRight && free.length > 0 ? Object.fromEntries(free.map(({ box, by }) => [box, by])) : null;
   const isPassedOn = !isDeepStrictEqual(told_later, one.told_later);
   if (isPassedOn) await tx.update("fiscal_declaration", one.id, { told_later });
   if (isOutdated) await tx.update("fiscal_declaration", one.id, { state: "NEEDS_REVISION" });

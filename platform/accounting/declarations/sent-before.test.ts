@@ -199,6 +199,31 @@ test("the agent hears which entries make the return that was sent right again", 
   expect((await stored(declaration_id))?.state).toBe("SUBMITTED");
 });
 
+test("what was sold and taken back since corrects nothing: each has boxes of its own, and no tax changes", async () => {
+  const [sent] = await desk.books.rows<{ id: string }>(
+    "SELECT id FROM fiscal_declaration WHERE state = 'SUBMITTED' AND period_id = $1",
+    [quarters.get("12")],
+  );
+  const id = sent?.id ?? "";
+  const credit = async (net: number) =>
+    desk.approve(
+      await desk.bring("AVOIR_CLIENT", {
+        numero_facture: `AV-${net}`,
+        date_facture: `${desk.year}-12-06`,
+        accounting_category: "vente_marchandises",
+        montants: taxed(net),
+        sender: { nom: "Atelier Lumen" },
+        receiver: { nom: "Hôtel Bellevue" },
+      }),
+    );
+  await sell("12-05", 700);
+  expect((await stored(id))?.state).toBe("NEEDS_REVISION");
+  await credit(600);
+  expect((await stored(id))?.state).toBe("NEEDS_REVISION");
+  await credit(100);
+  expect((await stored(id))?.state).toBe("SUBMITTED");
+});
+
 test("what an update counts in other boxes corrects nothing, also once something else of those days is approved", async () => {
   const sent = "submitted_at IS NOT NULL AND state <> 'ARCHIVED' AND period_id = $1";
   const state = async () => {
