@@ -16,6 +16,16 @@ const frames = async (count = 2) => {
   }
 };
 
+/** Where a user sees it: a text that has just grown has its row put right before the next frame is drawn. */
+const drawnTop = (element: Element) =>
+  new Promise<number>((tell) => {
+    const watch = new IntersectionObserver(([drawn]) => {
+      watch.disconnect();
+      tell(drawn?.boundingClientRect.top ?? Number.NaN);
+    });
+    watch.observe(element);
+  });
+
 const LINE = "Une ligne de plus.";
 
 /** A conversation in a pane of 600 pixels, and what a page does with it. */
@@ -264,21 +274,20 @@ test("what is opened stays in its place, wherever the end was before the last an
 });
 
 test("what is read stays in its place when a text above it is drawn late, also on the way up", async () => {
-  const { pane, scroll } = await openTimeline(40);
+  const { pane, toGo } = await openTimeline(40);
   await userEvent.wheel(pane, { delta: { y: -400 } });
-  await expect.poll(scroll.userScrolled).toBe(true);
+  await expect.poll(toGo).toBeCloseTo(400, 0);
   pane.scrollTop -= 10;
   await frames(1);
   const edge = pane.getBoundingClientRect().top;
   const rows = [...pane.querySelectorAll<HTMLElement>("[data-timeline-row]")];
-  const read = rows.find((row) => row.getBoundingClientRect().top > edge);
-  const top = read?.getBoundingClientRect().top;
+  const read = rows.find((row) => row.getBoundingClientRect().top > edge) as HTMLElement;
+  const top = await drawnTop(read);
   const late = document.createElement("div");
   late.style.height = "300px";
   rows.findLast((row) => row.getBoundingClientRect().bottom < edge)?.append(late);
-  await frames(4);
+  for (let frame = 0; frame < 4; frame += 1) expect(await drawnTop(read)).toBeCloseTo(top, 0);
   expect(late.isConnected).toBe(true);
-  expect(read?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 });
 
 test("what is read stays in its place when older messages come above it", async () => {
