@@ -1,6 +1,7 @@
 import { createSignal } from "solid-js";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { listen } from "../../foundation/window-events";
 import { openView } from "./testing/open-view";
 
 const text = (name: string | RegExp) => page.getByText(name, { exact: true });
@@ -97,6 +98,31 @@ test("a view that the agent read shows the agent's period, whatever one works on
   });
   await expect.element(page.getByText(/^Avril 2026/)).toBeVisible();
   expect(asked.at(-1)).toContain("WHERE entry_date >= '2026-04-01'");
+});
+
+test.each([
+  ["nothing yet", []],
+  // How many of them wait, say: the rows below are missing all the same.
+  ["only a remark", [{ total: 3 }]],
+])("an exercise that has %s leads to the one before, of which the books tell", async (_, found) => {
+  const exercise = (year: number) => ({
+    periodId: `e${year}`,
+    label: `Exercice ${year}`,
+    periodType: "EXERCICE",
+    startDate: `${year}-01-01`,
+    endDate: `${year}-12-31`,
+    stage: "open",
+    isOnShow: year === 2026,
+  });
+  const switched = vi.fn();
+  const stop = listen("tolvo-work-scope-switch", switched);
+  await openView(view(total.replace("<Source", '<Source exercice="entry_date"')), {
+    context: { kind: "global" },
+    rows: (sql) => (sql.includes("periodId") ? [exercise(2026), exercise(2027)] : found),
+  });
+  await page.getByRole("button", { name: "Exercice 2026" }).click();
+  expect(switched).toHaveBeenCalledWith({ kind: "period", periodId: "e2026" });
+  stop();
 });
 
 test("what was opened for one exercise tells of it once, whatever reads it", async () => {

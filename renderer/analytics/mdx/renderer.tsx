@@ -4,6 +4,7 @@ import { announce } from "../../foundation/window-events";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { PlaceState } from "../../kit/place-state/place-state";
 import { ReportDataCtx, SourceScopeCtx, SourceStatusCtx, SourceWorkCtx } from "../sources/contexts";
+import { WorkedExercise } from "../sources/worked-exercise";
 import { type Drawing, endsInTable } from "./drawing";
 import { SaveButton, type ViewDataMode, ViewHead } from "./head";
 import { MdxNodes } from "./nodes";
@@ -145,7 +146,7 @@ function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }
   const { nodes, view, registries, isEmpty } = props.drawing;
   // What stands above the rows is hidden with them.
   const place = () => {
-    const label = registries.scopes.periodLabel();
+    const label = registries.scopes.period()?.label;
     return label ? `«\u00a0${label}\u00a0»` : "le contexte actuel";
   };
   return (
@@ -168,6 +169,7 @@ function Body(props: { readonly drawing: Drawing; readonly canShowAll: boolean }
                   Afficher toutes les périodes
                 </button>
               </Show>
+              <WorkedExercise scope={registries.scopes.period()} />
             </Alert>
           </Show>
         </SourceScopeCtx.Provider>

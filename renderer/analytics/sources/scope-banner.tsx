@@ -5,6 +5,7 @@ import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { formatDisplay } from "../../tables/date-field/days";
 import { useOptionalSourceScope } from "./contexts";
 import type { MdxScopeInfo } from "./scope-registry";
+import { WorkedExercise } from "./worked-exercise";
 import "./scope-banner.css";
 
 /** Tells what the rows below are limited to, once for all sources that share it. */
@@ -38,6 +39,7 @@ export function ScopeBanner(props: {
                 passer en contexte de travail global pour tout afficher
               </button>
             </Show>
+            <WorkedExercise scope={scope()} />
           </span>
         </p>
       )}

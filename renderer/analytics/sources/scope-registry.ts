@@ -17,7 +17,7 @@ export interface SourceScopeRegistry {
   /** Whether no source above it tells the same. */
   tellsSourceScope(ownerId: string): boolean;
   /** The first period that is told. */
-  periodLabel(): string | undefined;
+  period(): MdxScopeInfo | undefined;
 }
 
 const keyOf = (scope: MdxScopeInfo | undefined): string | undefined =>
@@ -38,6 +38,6 @@ export function createMdxSourceScopeRegistry(): SourceScopeRegistry {
       const key = keyOf(scopes().get(ownerId));
       return [...scopes()].find(([, other]) => keyOf(other) === key)?.[0] === ownerId;
     },
-    periodLabel: () => [...scopes().values()].find((scope) => scope?.kind === "period")?.label,
+    period: () => [...scopes().values()].find((scope) => scope?.kind === "period"),
   };
 }
