@@ -35,6 +35,9 @@ export const createUnsavedWork = (id: string, folder: Folder = useSDK()) =>
 /** The same for a file, which each workspace has for itself. */
 export const createUnsavedText = (path: string) => createUnsaved(ofFiles(useSDK()), path);
 
+/** The same for a company that isn't there yet. */
+export const createUnsavedCompany = () => createUnsaved(Persist.global("unsaved-company"), "new");
+
 /** Part by part; it survives the window. */
 function createUnsaved(target: PersistTarget, id: string) {
   const platform = usePlatform();

@@ -173,3 +173,20 @@ test("periods that come late leave the focus on the button that ends the wizard,
   change.end();
   await expect.poll(() => kept).toEqual(["p2025", "p2026"]);
 });
+
+test("a company that was being entered when its window ended goes on at its step", async () => {
+  const open = (items: Record<string, string> = {}) =>
+    openSettings(() => <DialogAddCompany onCreated={() => {}} />, {
+      host: document.body.appendChild(document.createElement("div")),
+      items,
+    });
+  const former = await open();
+  await page.getByRole("button", { name: "Continuer sans préremplissage" }).click();
+  await page.getByRole("textbox", { name: "Raison sociale" }).fill("Garage du Pont");
+  await vi.waitFor(() => expect(JSON.stringify(former.items)).toContain("Garage du Pont"));
+  const left = { ...former.items };
+  former.close();
+  await open(left);
+  const name = page.getByRole("textbox", { name: "Raison sociale" });
+  await expect.element(name).toHaveValue("Garage du Pont");
+});

@@ -7,10 +7,12 @@ import {
   usualTaxes,
 } from "../../forms/company-search/identity";
 import type { CompanySearchResult } from "../../forms/company-search/search";
+import { keepEntered } from "../../forms/keep-entered";
 import { TolvoButton } from "../../kit/button/tolvo-button";
 import { TolvoDialog, TolvoDialogActions } from "../../kit/dialog/tolvo-dialog";
 import { OutlineIcon } from "../../kit/icons/outline-icon";
 import { TolvoTag } from "../../kit/tag/tag";
+import { createUnsavedCompany } from "../../state/unsaved-work";
 import { formatDisplay } from "../../tables/date-field/days";
 import { BackButton } from "../blocks/back-button";
 import { type CompanyIdentity, CompanyInfoForm } from "../company/company-info-form";
@@ -69,6 +71,19 @@ export default function DialogAddCompany(props: { onCreated: (siren: string) => 
   const [error, setError] = createSignal<Fault>();
   const [creating, setCreating] = createSignal(false);
   const [workdir, setWorkdir] = createSignal<string>();
+
+  keepEntered(createUnsavedCompany(), "company", {
+    left() {
+      if (step() === "search" || creating() || workdir()) return undefined;
+      return { step: step(), found: found(), identity: { ...identity }, fiscal: { ...fiscal } };
+    },
+    resume(left) {
+      setFound(left.found);
+      setIdentity(left.identity);
+      setFiscal(left.fiscal);
+      setStep(left.step);
+    },
+  });
 
   const isManual = () => found() !== undefined && !found()?.siren;
   const tvaIntra = () => found()?.tvaIntra ?? computeTvaIntra(identity.siren);
