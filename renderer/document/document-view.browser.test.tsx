@@ -1630,12 +1630,14 @@ test("an invoice that still bears its customer's former name says so where he is
   await expect.element(page.getByText("La facture porte un autre nom")).not.toBeInTheDocument();
 });
 
-test("corrections of what was read go with it when a piece is to be read anew", async () => {
-  await openPiece({
+test("corrections of what was read go with it when a piece is to be read anew, which can be taken back", async () => {
+  show(() => <Toast.Region />);
+  const { changes } = await openPiece({
     tools: {
       "entity_action RECLASSIFY_DOCUMENT": () => ({
         status: "OK",
         segments_to_annotate: [{ type: "FRAIS", segment_id: "d1" }],
+        presentation: { _correlation_id: "act_3" },
       }),
     },
   });
@@ -1648,6 +1650,9 @@ test("corrections of what was read go with it when a piece is to be read anew", 
   await button("Reclasser").click();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   await expect.element(button("Sauvegarder")).not.toBeInTheDocument();
+  await button("Annuler").click();
+  const undo = { name: "undo_action UNDO", params: { correlation_id: "act_3" } };
+  await vi.waitFor(() => expect(changes.at(-1)).toEqual(undo));
 });
 
 test("whoever takes a piece back reads how many entries that made, and what is left to look at", async () => {

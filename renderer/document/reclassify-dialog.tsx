@@ -5,6 +5,7 @@ import { isMcpError, mcpErrorText } from "../data/calls/answers";
 import { useDatabase } from "../data/context";
 import { tellFailure } from "../forms/failure";
 import { createTask } from "../forms/task";
+import { tellUndoable } from "../forms/tell-answered";
 import { counted } from "../foundation/plural";
 import { TolvoButton } from "../kit/button/tolvo-button";
 import { TolvoIconButton } from "../kit/button/tolvo-icon-button";
@@ -13,7 +14,6 @@ import { useDialog } from "../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogActions } from "../kit/dialog/tolvo-dialog";
 import { SettingsRow, SettingsSelectRow } from "../kit/settings-row/settings-row";
 import { TolvoTextInput } from "../kit/text-field/tolvo-text-input";
-import { showToast } from "../kit/toast/toast";
 import {
   nextSegment,
   type PieceSegment,
@@ -75,13 +75,13 @@ export function ReclassifyDialog(props: {
       if (isMcpError(answer)) return tellFailure(mcpErrorText(answer));
       const unread = answer.segments_to_annotate;
       const count = unread.length;
-      showToast({
-        variant: "success",
-        title: count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
-        description: isCut()
-          ? `${count} segment(s) à annoter`
-          : `Vers ${natureLabel(segments()[0]?.type)}`,
-      });
+      // What was read goes with its nature.
+      tellUndoable(
+        database,
+        answer,
+        count === 0 ? "Pièce reclassée" : "À faire lire par l'agent",
+        isCut() ? `${count} segment(s) à annoter` : `Vers ${natureLabel(segments()[0]?.type)}`,
+      );
       dialog.close();
       props.onDone(unread.some(({ segment_id }) => segment_id === props.docId));
     });

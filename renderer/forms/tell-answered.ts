@@ -4,12 +4,14 @@ import type { useDatabase } from "../data/context";
 import { tellFailure } from "./failure";
 import { tellDone } from "./tell-done";
 
+type Undo = Pick<ReturnType<typeof useDatabase>, "undoAction">;
+
 /** A question is gone with its answer, and nothing else leads back to it. */
-export function tellAnswered(
-  { undoAction }: Pick<ReturnType<typeof useDatabase>, "undoAction">,
-  answer: object,
-  chosen?: string,
-) {
+export const tellAnswered = (database: Undo, answer: object, chosen?: string) =>
+  tellUndoable(database, answer, "Réponse enregistrée", chosen);
+
+/** Tells a change of the books, and the way back from it. */
+export function tellUndoable({ undoAction }: Undo, answer: object, title: string, more?: string) {
   const { presentation }: Partial<ChangeAnswer> = answer;
   if (!presentation) return;
   const { _correlation_id: id, _is_final: isFinal } = presentation;
@@ -18,6 +20,6 @@ export function tellAnswered(
     if (!result.ok) tellFailure(result.error, "Annulation impossible");
   };
   // Months that were declared otherwise, say.
-  const told = [chosen, remarksOf(answer)].filter(Boolean).join("\n");
-  tellDone("Réponse enregistrée", told, isFinal ? undefined : () => void takeBack());
+  const told = [more, remarksOf(answer)].filter(Boolean).join("\n");
+  tellDone(title, told, isFinal ? undefined : () => void takeBack());
 }
