@@ -27,9 +27,10 @@ export async function renewOutsideBank(
   if (!group_id || (known && isFinal(known))) return;
   const paid = work.itemsOf(settlement);
   const [piece] = paid.flatMap(({ doc_id }) => work.pieces.get(doc_id ?? "") ?? []);
+  const isDue = piece !== undefined && work.isDue(piece);
   // Reversed alone it is still to be paid; reversed with its piece it is booked anew with it.
   const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
-  if (known?.reversed && stands) return removeGroups(tx, "id = $1", [group_id]);
+  if (known?.reversed && stands && isDue) return removeGroups(tx, "id = $1", [group_id]);
   const stored = known?.reversed ? undefined : known;
   const amount = add(
     ...paid.map((part) => {
@@ -39,7 +40,7 @@ export async function renewOutsideBank(
       return facts && amountDue(facts) < 0 ? negate(cents) : cents;
     }),
   );
-  const items = piece && work.isDue(piece) && paymentItems(settlement, amount, work);
+  const items = isDue && paymentItems(settlement, amount, work);
   const replaced = work.entries.find(({ id }) => id === replaced_entry_id);
   if (!items) {
     if (replaced) await takeBack(tx, replaced, work);

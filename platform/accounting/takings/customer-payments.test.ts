@@ -108,20 +108,27 @@ test("a payment that is changed stays the invoice's, and taken back it is owed a
   expect(await ofHotel()).toBe(240);
 });
 
-test("cash that was approved with the till's closing is the invoice's again, and there once", async () => {
-  await desk.restart();
-  await play([{ papers: [closing("01", 240), bought("01", hotel)], moved: [] }]);
+/** Changes his mind about whether the till counts his invoices. */
+async function count(answer: "all" | "none", actor: "USER" | "LLM" = "USER") {
+  const [till] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
+  const params = { ...till, patch: { answer: { about: "invoices", answer } } };
+  const told = { entity: "sales_source", action: "PATCH", params, context: { reason: "Relu" } };
+  return desk.books.done("entity_action", told, { actor });
+}
+
+async function payInCash() {
   const [invoice] = await desk.books.rows<{ doc_id: string }>(
     "SELECT id AS doc_id FROM document WHERE metadata->>'invoice_number' LIKE 'F-%'",
   );
   const paid = { ...invoice, amount_settled: 240 };
   await desk.done("reconciliation_action", "MATCH_530_CASH_PAYMENT", paid);
   await desk.approveAll();
-  const [till] = await desk.books.rows<{ id: string }>("SELECT id FROM sales_source");
-  const count = (answer: "all" | "none") => {
-    const params = { ...till, patch: { answer: { about: "invoices", answer } } };
-    return desk.books.done("entity_action", { entity: "sales_source", action: "PATCH", params });
-  };
+}
+
+test("cash that was approved with the till's closing is the invoice's again, and there once", async () => {
+  await desk.restart();
+  await play([{ papers: [closing("01", 240), bought("01", hotel)], moved: [] }]);
+  await payInCash();
   const waiting = () =>
     desk.books.rows("SELECT label FROM journal_entry_header WHERE decision = 'PENDING'");
   await count("none");
@@ -133,6 +140,29 @@ test("cash that was approved with the till's closing is the invoice's again, and
   expect(await desk.balances("^(411|530)")).toEqual({ "411": 1240, "530": 240 });
   await expectOwed({ "Clients de passage": 1240 });
 });
+
+test.each(["USER", "LLM"] as const)(
+  "cash paid at the desk is in the till's closing as long as that one counts the invoice (%s)",
+  async (actor) => {
+    await desk.restart();
+    const atDesk = sale({ numero_facture: "F-01", date_facture: "01-12", montants: taxed(200) });
+    await playMonths(desk, [{ papers: [closing("01", 0), atDesk], moved: [] }], {
+      answer: ({ code }) => (code === "invoices_counted" ? "none" : undefined),
+    });
+    await payInCash();
+    for (const [answer, held] of [
+      ["all", undefined],
+      ["none", 240],
+    ] as const) {
+      await count(answer, actor);
+      await desk.approveAll();
+      expect(await desk.balances("^(411|530)")).toEqual({
+        "411": 1000,
+        ...(held && { "530": held }),
+      });
+    }
+  },
+);
 
 test("a credit note comes off what a customer owes, and he pays the rest", async () => {
   await desk.restart();
