@@ -300,7 +300,8 @@ test("a payment that somebody else corrected meanwhile is told, and what was typ
   expect(known).toEqual([["i1"], ["i2"]]);
 });
 
-test("the payment of a foreign piece is told anew from what was paid, not from what was booked", async () => {
+test("the payment of a foreign piece is told anew from what was paid, and comes back once it was deleted", async () => {
+  show(() => <Toast.Region />);
   const item = { id: "i1", role: "PAYMENT", amount: 92, doc_id: "d1", metadata: {} };
   const group = {
     id: "g1",
@@ -310,11 +311,24 @@ test("the payment of a foreign piece is told anew from what was paid, not from w
     metadata: {},
     items: [item, { ...item, id: "i2", role: "FX_DIFF", amount: 3, doc_id: null }],
   };
-  await openPiece({ linked: { reconciliation_groups: [group] } });
+  const { changes } = await openPiece({
+    linked: { reconciliation_groups: [group] },
+    tools: {
+      "reconciliation_action CANCEL_GROUP": () => ({
+        status: "OK",
+        presentation: { _correlation_id: "act_4" },
+      }),
+    },
+  });
   await button(/^Rapprochements/).click();
   await button("Gérer le rapprochement").click();
   const amount = page.getByRole("textbox", { name: "Montant, ligne 1" });
   await expect.element(amount).toHaveValue("95,00");
+  await button("Supprimer la ligne 1").click();
+  await button("Supprimer le rapprochement").click();
+  await button("Annuler").click();
+  const undo = { name: "undo_action UNDO", params: { correlation_id: "act_4" } };
+  await vi.waitFor(() => expect(changes.at(-1)).toEqual(undo));
 });
 
 test("a save that works at the second try leaves no reproach", async () => {

@@ -5,6 +5,7 @@ import { proposalsFor } from "../../../platform/accounting/proposals/proposals";
 import type { BankTransactionRecord } from "../../../platform/accounting/records/bank";
 import { remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
+import { tellUndoable } from "../../forms/tell-answered";
 import { useDialog } from "../../kit/dialog/stack";
 import { TolvoDialog, TolvoDialogBody } from "../../kit/dialog/tolvo-dialog";
 import { showToast } from "../../kit/toast/toast";
@@ -76,15 +77,16 @@ export function MovementDialog(props: {
     const told = { movement, group: group(), pieces: pieces() ?? [], lines, insured };
     const answer = await settle((books) => explain(books, told, typed || reason));
     if (!answer) return;
-    const changed = lines.length > 0 ? "Contreparties mises à jour" : "Rapprochement supprimé";
     const remarks = remarksOf(answer);
-    showToast({
-      variant: "success",
-      title: told.group ? changed : "Opération rapprochée",
-      description: remarks,
-      // Long enough to read them.
-      ...(remarks && { duration: 12_000 }),
-    });
+    if (lines.length === 0) tellUndoable(database, answer, "Rapprochement supprimé");
+    else
+      showToast({
+        variant: "success",
+        title: told.group ? "Contreparties mises à jour" : "Opération rapprochée",
+        description: remarks,
+        // Long enough to read them.
+        ...(remarks && { duration: 12_000 }),
+      });
     dialog.close();
   }
   return (

@@ -6,9 +6,10 @@ import { todayIso } from "../../../platform/accounting/records/days";
 import type { DocumentDetail } from "../../../platform/accounting/records/document-detail";
 import { mayBeDiscount } from "../../../platform/accounting/records/given-up";
 import { effectOf, isOfTill, isPaidAtOnce } from "../../../platform/accounting/records/settling";
-import { answerOrThrow } from "../../data/calls/answers";
+import { answerOrThrow, remarksOf } from "../../data/calls/answers";
 import { useDatabase } from "../../data/context";
 import { formatDate } from "../../forms/document-values";
+import { tellUndoable } from "../../forms/tell-answered";
 import { joined, textOf } from "../../foundation/values";
 import { showToast } from "../../kit/toast/toast";
 import { formatAmount, parseTypedAmount } from "../../tables/amount";
@@ -303,13 +304,13 @@ export function PaymentsForm(props: {
           }),
     );
     if (!answer) return;
-    const remarks = "to_check" in answer ? answer.to_check : undefined;
-    const done = group_id ? "mis à jour" : "créé";
-    showToast({
-      variant: "success",
-      title: `Rapprochement ${lines.length === 0 ? "supprimé" : done}`,
-      description: remarks?.join("\n"),
-    });
+    if (lines.length === 0) tellUndoable(database, answer, "Rapprochement supprimé");
+    else
+      showToast({
+        variant: "success",
+        title: `Rapprochement ${group_id ? "mis à jour" : "créé"}`,
+        description: remarksOf(answer),
+      });
     props.onClose();
   }
   return (
