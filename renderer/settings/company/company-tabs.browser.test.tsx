@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Fields } from "../../foundation/values";
+import { announce } from "../../foundation/window-events";
 import { bakery, garage, openCompanyTab } from "../testing/two-companies";
 
 const textbox = (name: string) => page.getByRole("textbox", { name, exact: true });
@@ -158,8 +159,12 @@ test("the day of a former turn isn’t told again with the choices that end it",
   await expect.poll(() => books[bakery]?.fiscal[0]?.regime_fiscal).toBe("RN");
   expect(books[bakery]?.fiscal[0]?.tva_depuis).toBeNull();
 
-  await textbox("Franchise depuis le").fill("01/01/2027");
-  await userEvent.tab();
+  await textbox("Franchise depuis le").fill("01/01/");
+  // What the books say meanwhile takes the field from nobody who types in it.
+  Object.assign(books[bakery]?.fiscal[0] ?? {}, { closing_month: 6 });
+  announce("tolvo-db-changed", {});
+  await expect.element(button("Mois de clôture")).toHaveTextContent("Juin");
+  await userEvent.keyboard("2027{Tab}");
   await expect.poll(() => books[bakery]?.fiscal[0]?.tva_depuis).toBe("2027-01-01");
 });
 

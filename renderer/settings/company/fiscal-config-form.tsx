@@ -1,4 +1,4 @@
-import { createUniqueId, Show } from "solid-js";
+import { createMemo, createUniqueId, Show } from "solid-js";
 import {
   allowsMicro,
   formsTaxedByOwner,
@@ -98,7 +98,8 @@ export function FiscalConfigForm(props: {
     );
   const taxes = () =>
     formsTaxedByOwner.includes(props.legalForm) ? "IR, sauf option pour l'IS" : "IS ou IR";
-  const isExempt = () => props.value.regimeTva === "FRANCHISE";
+  // Remembered, or the row that it names would be drawn anew with each answer, without what is being typed.
+  const isExempt = createMemo(() => props.value.regimeTva === "FRANCHISE");
   const row = <
     Field extends
       | "regimeImposition"
