@@ -1,5 +1,6 @@
 import { accounts, ownerAccount } from "../core/accounts";
 import type { Reader, Transaction } from "../core/database";
+import type { TiesOf } from "../core/ties";
 import { isVatDeclared, laterDeduction, ofLaterReturn } from "../periods/locks";
 import type { Piece } from "../pieces/facts";
 import { removeGroups } from "../pieces/settlements";
@@ -24,7 +25,9 @@ export async function renewOutsideBank(
 ): Promise<void> {
   const { group_id, entry_id, replaced_entry_id, source_kind, settled_on } = settlement;
   const known = work.entries.find(({ id }) => id === entry_id);
-  if (!group_id || (known && isFinal(known))) return;
+  const replaced = work.entries.find(({ id }) => id === replaced_entry_id);
+  if (!group_id) return;
+  if (known && isFinal(known)) return replaced && takeBack(tx, replaced, work);
   const paid = work.itemsOf(settlement);
   const [piece] = paid.flatMap(({ doc_id }) => work.pieces.get(doc_id ?? "") ?? []);
   const isDue = piece !== undefined && work.isDue(piece);
@@ -41,7 +44,6 @@ export async function renewOutsideBank(
     }),
   );
   const items = isDue && paymentItems(settlement, amount, work);
-  const replaced = work.entries.find(({ id }) => id === replaced_entry_id);
   if (!items) {
     if (replaced) await takeBack(tx, replaced, work);
     if (!stored) return;
@@ -103,6 +105,15 @@ async function takeBack(tx: Transaction, entry: StoredEntry, work: Work): Promis
   const written = await reversalOf(tx, entry);
   if (written) work.corrections.push(written.piece);
 }
+
+/** Who deletes that entry has the money twice: it is written again. */
+export const replacedPaymentTies: TiesOf = (changed) => [
+  [
+    changed.values("reversal_of_header_id"),
+    `SELECT doc_id FROM reconciliation_item JOIN reconciliation_group recon ON recon.id = group_id
+     WHERE recon.metadata->>'replaced_entry_id' = ANY ($)`,
+  ],
+];
 
 /** Somebody changed his mind twice: the money pays what it was approved for. */
 async function keepReplaced(tx: Transaction, group: string, entry: StoredEntry): Promise<void> {

@@ -7,6 +7,7 @@ import { writtenOffTies } from "../entries/load-books";
 import { employerTies } from "../entries/load-employer";
 import { loanTies } from "../entries/loan-payments";
 import { bankFeeTies, rentTies } from "../entries/payment-items";
+import { replacedPaymentTies } from "../entries/renew-outside-bank";
 import { progressTies } from "../entries/settlements";
 import { formerDebtTies } from "../entries/work";
 import { doubledTies } from "../made-records/doubled-movements";
@@ -109,6 +110,7 @@ const allTies: readonly TiesOf[] = [
   penaltyTies,
   transferTies,
   progressTies,
+  replacedPaymentTies,
   writtenOffTies,
   lockTies,
   beginningTies,

@@ -136,6 +136,12 @@ test("cash that was approved with the till's closing is the invoice's again, and
   await count("all");
   expect(await waiting()).toEqual([]);
   await count("none");
+  // Without what takes it off the closing it would be there twice.
+  const [params] = await desk.books.rows(
+    "SELECT source_doc_id AS id FROM journal_entry_header WHERE reversal_of_header_id IS NOT NULL",
+  );
+  await desk.books.done("entity_action", { entity: "document", action: "DELETE", params });
+  expect(await waiting()).toHaveLength(3);
   await desk.approveAll();
   expect(await desk.balances("^(411|530)")).toEqual({ "411": 1240, "530": 240 });
   await expectOwed({ "Clients de passage": 1240 });
