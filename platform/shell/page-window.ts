@@ -32,6 +32,8 @@ type WindowEvent = "focus" | "blur" | "closed" | "moved";
 const WATCH_INTERVAL = 1_000;
 /** A zoomed page doesn't notice a new window size by itself. */
 const ZOOMED_WATCH_INTERVAL = 150;
+/** A page that dies again so soon would go on doing so: then the browser says it, with a button to try once more. */
+const REVIVAL_PAUSE = 30_000;
 /** Time that a busy page has to send what was typed last, and to say whether something isn't saved. */
 const LEAVE_LIMIT = 3_000;
 
@@ -50,6 +52,7 @@ export class PageWindow implements ShellWindow {
   #watch: NodeJS.Timeout | undefined;
   #closed = false;
   #focused = false;
+  #revived = Number.NEGATIVE_INFINITY;
   #notePaint = () => {};
   readonly painted = new Promise<void>((resolve) => {
     this.#notePaint = resolve;
@@ -98,6 +101,7 @@ export class PageWindow implements ShellWindow {
     page.on("Page.lifecycleEvent", ({ name }) => {
       if (name === "firstPaint") this.#notePaint();
     });
+    page.on("Inspector.targetCrashed", () => this.#revive());
     page.on("Runtime.consoleAPICalled", (call) => this.host.onConsole(...consoleLine(call)));
     page.on("Page.frameAttached", ({ frameId }) => this.#frames.add(frameId));
     page.on("Page.frameDetached", ({ frameId }) => this.#frames.delete(frameId));
@@ -119,6 +123,7 @@ export class PageWindow implements ShellWindow {
     });
 
     const ready = [
+      page.send("Inspector.enable"),
       page.send("Page.enable"),
       page.send("Page.setLifecycleEventsEnabled", { enabled: true }),
       page.send("Runtime.enable"),
@@ -210,6 +215,14 @@ export class PageWindow implements ShellWindow {
 
   async reload(): Promise<void> {
     await this.#page.send("Page.reload");
+  }
+
+  /** Where memory is short, the system ends pages. What was typed in them is kept outside. */
+  #revive(): void {
+    this.host.onConsole("error", "The page's process has died.");
+    const last = this.#revived;
+    this.#revived = performance.now();
+    if (this.#revived - last > REVIVAL_PAUSE) this.reload().catch(() => {});
   }
 
   async leave(): Promise<boolean> {

@@ -213,6 +213,17 @@ test.each([
   expect(windows.all()).toHaveLength(1);
 });
 
+test("a page whose process died is loaded anew, and speaks as before", async () => {
+  const other = await open();
+  const seen = consoleLines.length;
+  pageOf(other)
+    .send("Page.crash")
+    .catch(() => {});
+  await vi.waitFor(() => expect(consoleLines.slice(seen).join()).toContain("page ready"));
+  expect(await inPage(other, `port.request("echo", "é")`)).toEqual(["é"]);
+  await other.close();
+});
+
 test("a link of a document shown in the page opens outside", async () => {
   openExternal.mockClear();
   await inPage(
