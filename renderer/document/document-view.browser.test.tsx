@@ -489,12 +489,14 @@ test("entries wait for what is being corrected, and what came too late is told",
 test("entries wait for what is being corrected in another window, which then stands here too", async () => {
   const items = {};
   const acknowledge = { resolution_schema: { layout: "acknowledge" } };
+  const isDrawnTwice = () => expect.poll(() => button(/^Document/).elements()).toHaveLength(2);
   const { changes } = await openPiece({
     items,
     blockings: [question("accounting_validation_pending", "accounting", acknowledge)],
   });
   await button(/Une question/).click();
   const other = await openPiece({ items });
+  await isDrawnTwice();
   await button(/^Document/)
     .last()
     .click();
@@ -506,6 +508,7 @@ test("entries wait for what is being corrected in another window, which then sta
   expect(changes).toEqual([]);
 
   const back = await openPiece({ items });
+  await isDrawnTwice();
   await button("Annuler").last().click();
   await vi.waitFor(() => expect(JSON.stringify(items)).not.toContain("B2"));
   back.close();
