@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { Persist } from "../../foundation/storage/targets";
+import { useSync } from "../../sync/bundles/contexts";
 import { madeConversation } from "../../timeline/testing/made-conversation";
 import { directory, openDesk } from "../testing/open-desk";
 import { readQueues } from "./followups";
@@ -22,17 +23,18 @@ function stored(queued: object[]) {
 /** Who takes a prompt keeps it as long as the page lives, which is longer than a test. */
 async function openQueue([first, second]: [string, string], answer: () => unknown) {
   const queued = [draft(first, "\n Préparez la TVA."), draft(second, "Puis le bilan.")];
-  /** The page may read it after it was told, while it still reads its folder. */
-  let status: "idle" | "busy" = "idle";
+  let sync: ReturnType<typeof useSync> | undefined;
   const desk = await openDesk("ses_1", {
     items: stored(queued),
-    answers: {
-      "session.promptAsync": answer,
-      "session.status": () => ({ ses_1: { type: status } }),
+    answers: { "session.promptAsync": answer },
+    screens(props) {
+      sync = useSync();
+      return props.children;
     },
   });
   onTestFinished(desk.close);
-  await vi.waitFor(() => expect(desk.connected()).toBe(true));
+  // What it asked its folder for before would come as news after what it is told.
+  await vi.waitFor(() => expect([desk.connected(), sync?.data.status]).toEqual([true, "complete"]));
   const { followups, shown } = desk.state;
   await vi.waitFor(() =>
     expect(followups.waiting()).toEqual([
@@ -40,13 +42,12 @@ async function openQueue([first, second]: [string, string], answer: () => unknow
       { id: second, text: "Puis le bilan." },
     ]),
   );
-  const tell = (type: typeof status) => {
-    status = type;
+  const tell = (type: "idle" | "busy") => {
     const properties = { sessionID: "ses_1", status: { type } };
     desk.emit({ directory, payload: { type: "session.status", properties } });
   };
   /** Until the page knows it: what follows from that has begun by then. */
-  async function become(type: typeof status) {
+  async function become(type: "idle" | "busy") {
     tell(type);
     await vi.waitFor(() => expect(shown.statusType()).toBe(type));
   }
