@@ -1495,6 +1495,16 @@ test("equipment to record is described already; a double leads to the other piec
   await expect.element(page.getByText("Déjà en charges.")).toBeVisible();
 });
 
+test("equipment that was taken for a charge knows its account too, once its owner thinks again", async () => {
+  const rows = [{ account_code: "2154", value: "2154", label: "Matériel" }];
+  await openPiece({ tools: { query: () => ({ rows }) } });
+  await button("Actions du document").click();
+  await page.getByRole("menuitem", { name: "Ajouter une immobilisation" }).click();
+  await expect
+    .element(page.getByRole("button", { name: /^Compte d'immo/ }))
+    .toHaveTextContent("Matériel");
+});
+
 test("equipment that is being described follows what is put right in its piece", async () => {
   const context = { label: "Pétrin", acquisition_amount: 2060 };
   const asked = question("immobilisation_pending", "immobilisation", {

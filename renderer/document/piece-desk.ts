@@ -13,6 +13,7 @@ import {
   statementActiveApprovedAccountingCount,
 } from "../ledger/records/statement";
 import { type UnsavedWork, useUnsavedCorrections } from "../state/unsaved-work";
+import { assetAccountSql } from "./asset-account-sql";
 import { createDataWork } from "./data-editor/data-work";
 import { createNewRecords, type RecordsLeaf, recordsLeaves } from "./new-records";
 import { blockingsOfLeaf } from "./rules/blockings";
@@ -144,17 +145,26 @@ function createPieceDesk(docId: string, unsaved: UnsavedWork) {
   // Equipment that waits to be recorded is described already. A piece that is forgotten with its company's
   // books tells nothing of it: what was typed stays.
   const assetToRecord = () => blockings().find(({ code }) => code === "immobilisation_pending");
+  // Nobody asks any more once it was taken for a charge, but its owner may think again.
+  const account = database.rows(() =>
+    added().has(assetLeaf) && !assetToRecord() ? assetAccountSql(docId) : undefined,
+  );
   const told = (leaf: RecordsLeaf) => {
     const piece = detail();
     const asked = leaf === assetLeaf ? assetToRecord()?.details?.context : undefined;
-    return asked ?? (piece ? recordOfPiece(piece, leaf) : {});
+    if (asked) return asked;
+    return {
+      ...(piece && recordOfPiece(piece, leaf)),
+      ...(leaf === assetLeaf && account.value()?.[0]),
+    };
   };
   const records = createNewRecords(docId, unsaved, told, (leaf) =>
     setAdded((now) => change(now, leaf, false)),
   );
   function add(leaf: RecordsLeaf) {
-    records.begin(leaf, true);
+    // First: equipment that nobody asks for or added is given up again at once.
     setAdded((now) => change(now, leaf, true));
+    records.begin(leaf, true);
   }
   for (const leaf of records.wereLeft) add(leaf);
 
