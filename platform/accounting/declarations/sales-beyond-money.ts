@@ -67,7 +67,9 @@ function mayStillPay(invoice: SoldToOne, { billed, until }: SoldAndPaid): boolea
   const payLater = billed.some(
     (one) => !hasTerm(one) && (one.paid_on ?? "") > addDays(one.day, slowestCards),
   );
-  return payLater || invoice.day > addDays(until, -31);
+  // One alone may be late, but hardly all of several.
+  const lacking = billed.filter((one) => one.is_counted && !hasTerm(one) && one.paid < one.amount);
+  return payLater || lacking.length === 1 || invoice.day > addDays(until, -31);
 }
 
 /** What its customer was told to pay later, and still owes. */
@@ -81,7 +83,7 @@ export const countsUnpaid = (source: string | null, { added_up }: SoldAndPaid) =
   added_up.some((paper) => paper.source === source && paper.kind !== "receipts");
 
 /** Tills that print on any of their papers how customers paid. */
-const tellingMeans = ({ added_up }: SoldAndPaid) =>
+export const tellingMeans = ({ added_up }: SoldAndPaid) =>
   new Set(
     added_up.flatMap(({ source, cash, means: { card, vouchers, cheque, later } }) =>
       cash > 0 || (card ?? vouchers ?? cheque ?? later ?? null) !== null ? source : [],

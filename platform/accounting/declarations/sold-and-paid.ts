@@ -36,6 +36,8 @@ export interface SoldInAll extends Sold {
 
 /** An invoice, a deposit or a credit note that a customer got. */
 export interface SoldToOne extends Sold {
+  /** What of it never passed the bank. */
+  readonly cash: number;
   readonly is_deposit: boolean;
   readonly day: Day;
   readonly term: Day | null;
@@ -93,6 +95,8 @@ export const soldAndPaid = (tx: Reader, periodId: string) =>
      ), billed AS MATERIALIZED (
        SELECT invoice.id, piece_name(invoice) AS name, counts(invoice) AS is_counted, way * invoice.amount AS amount,
          way * (invoice.amount - coalesce(left_to_pay, invoice.amount)) AS paid, balance.paid_on,
+         way * coalesce((SELECT sum(item.amount) FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
+           WHERE doc_id = invoice.id AND txn_id IS NULL), 0) AS cash,
          invoice.nature = 'ACOMPTE_CLIENT' AS is_deposit, invoice.doc_date AS day, invoice.due_date AS term, invoice.label,
          paper.sales_source_id AS source, coalesce(held.open_balance, 0) AS owed
        FROM span JOIN document invoice ON invoice.doc_date BETWEEN span.since AND span.until AND ${isOfCustomer("invoice")}

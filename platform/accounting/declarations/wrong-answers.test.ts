@@ -160,6 +160,29 @@ test.each<
     [till(), invoice("03-20", { description: "Bouquets, payée par carte le 20/03" })],
     [["03-30", "REMISE CB DU 28/03", 3000]],
   ],
+  [
+    // What was paid in cash is told by both, and so is its money.
+    "counts invoices",
+    "none",
+    "all",
+    [
+      till({ montants: taxed(3500), paid_in_cash: 1200 }),
+      invoice("03-18", { montants: taxed(1000), settlement_channel: "company_cash_530" }),
+      invoice("03-20", { description: "Bouquets, payée par carte le 20/03" }),
+    ],
+    [["03-30", "REMISE CB DU 28/03", 3000]],
+  ],
+  [
+    // Little beside all sales, but just what was sold on account.
+    "counts invoices",
+    "none",
+    "all",
+    [
+      till({ montants: taxed(4150), paid_by_card: 4800, paid_later: 180 }),
+      invoice("03-28", { montants: taxed(150), date_echeance: "04-28" }),
+    ],
+    [["03-30", "REMISE CB DU 28/03", 4800]],
+  ],
 ])(
   "a wrong answer on what adds up sales is named by the month's return: %s",
   async (sign, wrong, right, papers, payouts) => {
@@ -192,6 +215,14 @@ test.each<readonly [string, papers: readonly Telling[], payouts: readonly Moveme
     "nobody was told a term, nor has paid yet",
     [till(), ...["03-05", "03-12", "03-19", "03-26"].map((day) => invoice(day))],
     [["03-30", "REMISE CB DU 28/03", 3000]],
+  ],
+  [
+    "one alone hasn't been paid for weeks",
+    [takings("Z 02-28", "02-28", 2500, byCard), till(), invoice("02-12")],
+    [
+      ["03-02", "REMISE CB DU 28/02", 3000],
+      ["03-30", "REMISE CB DU 28/03", 3000],
+    ],
   ],
 ])("who truly bills beside his till isn't doubted: %s", async (_, papers, payouts) => {
   await desk.restart();
@@ -238,7 +269,7 @@ test.each([
   ["apart", 1],
   ["counted", 0],
 ])(
-  "a deposit that came with the till's cards is too little to tell by sums: said to be %s, it is named %d times",
+  "a small deposit that came with the till's cards: said to be %s, it is named %d times",
   async (answer, times) => {
     await desk.restart();
     const description = "Acompte, payé par carte le 05/03";
@@ -247,7 +278,7 @@ test.each([
     const asked = { period_id: await march(), form_code: "CA3" };
     const { to_check } = await desk.done("fiscal_action", "PREPARE", asked);
     const own = (to_check as readonly string[]).filter((text) =>
-      text.includes("si la caisse les compte aussi, dites-le"),
+      text.includes("semble compter aussi les acomptes payés sur place"),
     );
     expect(own).toHaveLength(times);
   },

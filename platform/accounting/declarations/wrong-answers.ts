@@ -10,6 +10,7 @@ import {
   type Range,
   shareOf,
   sum,
+  tellingMeans,
 } from "./sales-beyond-money";
 import { type SoldAndPaid, type SoldInAll, type SoldToOne, soldAndPaid } from "./sold-and-paid";
 
@@ -64,12 +65,15 @@ function ofInvoices(papers: readonly SoldInAll[], facts: SoldAndPaid): readonly 
   const newest = papers.filter((paper) => paper.is_counted).at(-1);
   if (!newest) return [];
   const { name, id: doc_id, source, invoices, deposits } = newest;
+  const printsCash = tellingMeans(facts).has(source);
   const other = (fits: Other["fits"], moves: (one: SoldToOne) => boolean): readonly Other[] => {
     const moved = facts.billed.filter(
       (one) => (one.is_counted || one.source === source) && moves(one),
     );
     const amount = sum(moved, (one) => {
-      const own = one.amount - (countsUnpaid(source, facts) ? 0 : owedOf(one));
+      // Cash that the till prints is that of its invoices, too.
+      const cash = printsCash ? one.cash : 0;
+      const own = one.amount - cash - (countsUnpaid(source, facts) ? 0 : owedOf(one));
       return one.is_counted ? -own : own;
     });
     return moved.length > 0 ? [{ fits, name, doc_id, by: [amount, amount] }] : [];
@@ -81,6 +85,8 @@ function ofInvoices(papers: readonly SoldInAll[], facts: SoldAndPaid): readonly 
       ? [
           ...other("counts invoices", (one) => isInvoice(one, true)),
           ...other("counts invoices", (one) => isInvoice(one, true) && !hasTerm(one)),
+          // Deposits are in it as soon as invoices are.
+          ...(deposits === "counted" ? other("counts invoices", (one) => one.is_counted) : []),
         ]
       : []),
     ...other("lacks invoices", (one) => isInvoice(one, false)),
@@ -95,6 +101,8 @@ function ofInvoices(papers: readonly SoldInAll[], facts: SoldAndPaid): readonly 
 /** Differences that needn't be explained. */
 const least = 150;
 const leastShare = 0.05;
+/** Of those that are just the sum of what another answer moves. */
+const leastExact = 50;
 /** What another answer may leave of one. */
 const mostLeft = 1 / 3;
 const mostLeftOfCash = 0.08;
@@ -114,14 +122,15 @@ export function findWrongAnswer(facts: SoldAndPaid): WrongAnswer | undefined {
   ]);
   const find = (range: Range, most: number, among = others): readonly WrongAnswer[] => {
     const difference = Math.abs(fromZero(range));
-    if (difference < Math.max(least, leastShare * paid)) return [];
+    const isSmall = difference < Math.max(least, leastShare * paid);
+    if (isSmall && (cash > 0 || range[0] < leastExact)) return [];
     const [best] = among
       .map(({ by: [less, more], ...other }) => ({
         found: { ...other, sold, paid },
         left: Math.abs(fromZero([range[0] + less, range[1] + more])),
       }))
       .toSorted((one, another) => one.left - another.left);
-    return best && best.left <= difference * most ? [best.found] : [];
+    return best && best.left <= (isSmall ? 1 : difference * most) ? [best.found] : [];
   };
   if (cash === 0) return find(beyond, mostLeft)[0];
   // Any sum may be cash, but hardly just that of the invoices.
