@@ -91,8 +91,10 @@ export function SettingsSection(
   let host!: HTMLElement;
   onMount(() => {
     if (!isAsked(props.title)) return;
-    host.scrollIntoView();
-    firstFocusable(host)?.focus({ preventScroll: true });
+    const control = firstFocusable(host);
+    control?.focus({ preventScroll: true });
+    // The page's head stands above, as high as a narrow window makes it.
+    (control ?? host).scrollIntoView({ block: "center" });
   });
   return (
     <section ref={host} class={classNames("tolvo-settings-section", props.class)}>
