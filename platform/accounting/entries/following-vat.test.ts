@@ -63,6 +63,34 @@ test("what the owner paid before its bill is deducted with that bill too", async
   expect(await vatDue("44566")).toEqual([{ day: inYear("12-10"), vat: 80 }]);
 });
 
+test.each([
+  ["by its owner, as it says", { settlement_channel: "manager_personal_455" }],
+  ["in cash, as it says", { settlement_channel: "company_cash_530" }],
+  ["by its owner, who says when", {}],
+])(
+  "a bill that is found after its return was filed is deducted by the next one: paid %s",
+  async (_, said) => {
+    const [period] = await desk.books.rows<{ period_id: string }>(
+      "SELECT id AS period_id FROM period WHERE type = 'TVA' AND start_date = $1",
+      [inYear("03-01")],
+    );
+    const { declaration_id } = await desk.done("fiscal_action", "PREPARE", {
+      ...period,
+      form_code: "CA3",
+    });
+    await desk.done("fiscal_action", "SUBMIT", { declaration_id });
+    const doc_id = await desk.invoice({ ...said, accounting_category: "publicite" });
+    if (!("settlement_channel" in said)) {
+      const paid = { doc_id, amount_settled: 120, date: inYear("03-12") };
+      await desk.done("reconciliation_action", "MATCH_455_DOC_PAYMENT", paid);
+    }
+    await desk.approveAll();
+    expect(await vatDue("44566")).toEqual([{ day: inYear("04-01"), vat: 20 }]);
+    const states = await desk.books.rows("SELECT state FROM fiscal_declaration");
+    expect(states).toEqual([{ state: "SUBMITTED" }]);
+  },
+);
+
 test("VAT of a customer's deposit is due when it is paid, billed or not", async () => {
   const { txn_id } = await desk.movement("11", 480);
   await pay(txn_id, await bring("CLIENT", inYear("12-10")));

@@ -158,7 +158,7 @@ export async function deductedWithPayment(
 }
 
 /** Whether an entry replaces one whose VAT was taken back in the same return: that one is corrected for both. */
-async function isCorrectedInPlace(
+export async function isCorrectedInPlace(
   tx: Reader,
   date: Day,
   before: readonly StoredEntry[],

@@ -8,6 +8,7 @@ import { amountDue } from "../reconciliation/settlement";
 import { type Day, todayIso } from "../records/days";
 import { add, negate, noCents, toCents } from "../records/money";
 import { removeGeneratedPiece } from "./generated-piece";
+import { isCorrectedInPlace } from "./late-deduction";
 import { onOpenDay } from "./ledger";
 import { paymentItems } from "./payment-items";
 import { bearsVat, type Entry, type Line } from "./rules/entry";
@@ -64,7 +65,7 @@ export async function renewOutsideBank(
         ? accounts.cash
         : ownerAccount(company);
   const lines = bookPayment({ amount, account, items }, chart);
-  const date = await dayOfPayment(tx, settlement, piece, lines);
+  const date = await dayOfPayment(tx, settlement, piece, lines, before);
   const entry: Entry = {
     journal: cash ? "CA" : "OD",
     date: work.books.dayOf(date),
@@ -138,6 +139,7 @@ async function dayOfPayment(
   { paid_on, settled_on, is_automatic, source_kind }: Settlement,
   { facts }: Piece,
   lines: readonly Line[],
+  before: readonly StoredEntry[],
 ): Promise<Day> {
   const day = paid_on ?? facts.date ?? settled_on ?? "";
   const isPurchase = facts.kind === "invoice" && facts.side === "purchase";
@@ -145,8 +147,13 @@ async function dayOfPayment(
   if (isPurchase && source_kind === "CCA" && facts.date && bearsVat(lines)) {
     if (await ofLaterReturn(tx, day, facts.date)) return facts.date;
   }
-  if (paid_on || is_automatic || !bearsVat(lines) || !settled_on || day >= settled_on) return day;
+  if (!bearsVat(lines) || !settled_on || day >= settled_on) return day;
   if (!(await isVatDeclared(tx, day))) return day;
+  // What a return lacks of a sale has to be corrected there, and the next one deducts what it lacks of a purchase.
+  const isOfItsDay = isPurchase
+    ? await isCorrectedInPlace(tx, day, before)
+    : paid_on || is_automatic;
+  if (isOfItsDay) return day;
   const later = await laterDeduction(tx, day);
   // What an insurer paid is income of the year of its repair: rather that year's last return is corrected.
   const isOfItsYear = lines.some(({ account }) => account.startsWith("7"));
