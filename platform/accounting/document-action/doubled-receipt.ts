@@ -52,12 +52,12 @@ export async function settleAsReceipt(call: ChangeCall, id: string): Promise<voi
   if (receipt && twin) await passSettlement(call, receipt, twin);
 }
 
-/** Takes back a quote, or a card's slip that was approved before its bill came: this one counts, and tells the VAT. */
+/** Takes back what gives way, as a quote or a card's slip that was approved before its bill came: this one counts, and tells the VAT. */
 export async function takeItsPlace(call: ChangeCall, bill: Piece): Promise<void> {
   const [twin] = await findTwins(call.tx, bill);
   const [former] = twin?.givesWay ? await loadPieces(call.tx, [twin.id]) : [];
   if (!former) throw changedMeanwhile("Cette pièce a");
   await passSettlement(call, former, bill);
   if (former.stage === "done") await reverseDocument(call, former.id, undefined);
-  else await rejectPiece(call, former.id, "Devis");
+  else await rejectPiece(call, former.id, twin?.quote ? "Devis" : "Doublon");
 }

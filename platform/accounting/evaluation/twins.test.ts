@@ -756,3 +756,20 @@ test("a statement that was booked, then taken back and read again can still be p
   expect(await desk.stageOf(double)).toBe("rejected");
   expect(await movementsOf(double)).toEqual(["CB GARAGE"]);
 });
+
+test("a till's own closing takes the place of its photograph, which tells no VAT, with its payment", async () => {
+  const { txn_id } = await desk.movement("07", 1116);
+  const sold = (montants: object) => ({
+    ...closing("07-19", "Z 200"),
+    sales_source: "till",
+    montants,
+  });
+  const photo = await desk.bring("FACTURE_CLIENT", sold({ ttc: 1116, has_taxes: false }));
+  const lignes = [{ type: "TXN", txn_id, amount: 1116 }];
+  await desk.done("reconciliation_action", "RECONCILE_DOC", { doc_id: photo, lignes });
+  const own = await desk.bring("FACTURE_CLIENT", sold(taxed(930)));
+  expect((await desk.questionsOf(own))[0]?.resolution_schema?.choices?.[0]?.value).toBe("replace");
+  await answer(own, "duplicate_suspect", "replace");
+  expect(await desk.stageOf(photo)).toBe("rejected");
+  expect(await codesOf(own)).toEqual(["accounting_validation_pending"]);
+});

@@ -23,7 +23,7 @@ export interface Twin {
   readonly namedAs?: string | null;
   /** It tells the VAT of what a card's slip paid. */
   readonly isBill?: boolean;
-  /** It is a quote, or a card's slip that was approved before its bill came: that one counts in its place. */
+  /** It is a quote, a closing without its VAT, or a card's slip that was approved before its bill came: that one counts in its place. */
   readonly givesWay?: boolean;
   /** Which of the two is the quote of the other one. */
   readonly quote?: "own" | "other" | null;
@@ -116,6 +116,9 @@ const isQuoteOf = (quote: string, bill: string) => `(
 
 /** In SQL: a till closes once with one sum, whatever was read as its closing's number. */
 const isSameClosing = `(other.sales_source_id, other.sold_until) = (mine.sales_source_id, mine.sold_until)`;
+
+/** In SQL: a photograph of its closing may have no more than the total, and the till's own paper the VAT. */
+const isBarerClosing = `(${isSameClosing} AND ${bearsVat("mine")} AND NOT ${bearsVat("other")}) IS TRUE`;
 
 /** In SQL: on one day, "N° F-118" is "F-118" with a word more that was read before it. */
 const isWithin = (one: string, other: string, shortest = 3) =>
@@ -226,7 +229,7 @@ const findBeside = (
 ): Promise<readonly Twin[]> =>
   tx.all(
     `SELECT other.id, other.nature, other.doc_date AS date, ${isSlipOf("mine", "other")} AS "isBill",
-       ${isBookedSlip} OR ${isQuoteOf("other", "mine")} AS "givesWay", ${bearsSameNumber} AS "isSameNumber",
+       ${isBookedSlip} OR ${isQuoteOf("other", "mine")} OR ${isBarerClosing} AS "givesWay", ${bearsSameNumber} AS "isSameNumber",
        CASE WHEN ${isQuoteOf("other", "mine")} THEN 'other' WHEN ${isQuoteOf("mine", "other")} THEN 'own' END AS quote,
        CASE WHEN other.third_party_id <> $3 THEN party.name END AS "namedAs"
      FROM document other JOIN document mine ON mine.id = $1
