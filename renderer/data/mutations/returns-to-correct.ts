@@ -16,7 +16,8 @@ export function tellReturnsToCorrect(answer: unknown) {
   showToast({
     icon: "warning",
     title: `Déclaration${several} à corriger`,
-    description: `${names}\u00a0: déposée${several} sans ce changement. Préparez une rectificative.`,
+    // Whoever takes a piece back to put it right has it in his books again with the next click.
+    description: `${names}\u00a0: déposée${several} sans ce changement. Finissez vos corrections\u00a0: «\u00a0À faire\u00a0» dit ensuite s’il faut une rectificative.`,
     duration: 12_000,
     actions: [{ label: several ? "Voir la première" : "Voir la déclaration", onClick: open }],
   });
