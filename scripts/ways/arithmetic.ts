@@ -147,11 +147,16 @@ function paidOf(papers: readonly Paper[], payments: readonly Payment[]) {
   return { paid, beyond };
 }
 
-/** Some of its papers wait, or were answered about in a way that changes their worth. */
+/**
+ * Some of its papers wait, or were answered about in a way that changes their worth. Whether one still takes off a deposit
+ * that was taken back depends on which of both was approved first.
+ */
 const isUnclear = (own: readonly Paper[]) =>
   own.some(
-    ({ state, answers }) =>
-      state === "waits" || Object.keys(answers).some((code) => !harmless.has(code)),
+    (paper) =>
+      paper.state === "waits" ||
+      Object.keys(paper.answers).some((code) => !harmless.has(code)) ||
+      takenOff(paper, own).some(({ state }) => state === "taken back"),
   );
 
 /**

@@ -7,6 +7,7 @@ const desk = await openFreshBookkeeping();
 type Part = readonly [category: string, net: number, rate: number];
 const work = (net: number, rate = 20): Part => ["prestation_services", net, rate];
 const goods = (net: number, rate = 20): Part => ["vente_marchandises", net, rate];
+const machine = (net: number): Part => ["vente_immobilisation", net, 20];
 const help = (net: number): Part => ["honoraires", net, 20];
 const paper = (net: number): Part => ["petit_materiel", net, 20];
 
@@ -203,6 +204,7 @@ test.each([
 
 test.each<[string, readonly Part[], Declared, Declared]>([
   ["bounces", [goods(1000)], [["03", -200]], []],
+  ["bounces", [machine(1000)], [["03", -200]], []],
   ["turns out to be for another invoice", [goods(1000)], [["04", -200]], []],
   [
     "bounces",

@@ -1,4 +1,4 @@
-import { isGoodsSold } from "../core/accounts";
+import { goods } from "../core/accounts";
 import { anyOf, type Reader, type Transaction } from "../core/database";
 import { isReversed } from "../core/reversed";
 import { sumPaid } from "../reconciliation/settlement";
@@ -74,13 +74,15 @@ const isCleared = `(EXISTS (SELECT FROM v_open_doc_balance balance WHERE balance
   AND NOT EXISTS (SELECT FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
     JOIN bank_transaction txn ON txn.id = txn_id WHERE doc_id = piece.id AND ${isTakenBack}))`;
 
+const isOfGoods = `account_code ~ '${goods.source}'`;
+
 /**
  * In SQL: goods were sold, and all of their VAT waits for money that had come before them. That on services beside them
  * is due as well once the invoice is cleared.
  */
 const isPaidAhead = `(piece.nature = 'FACTURE_CLIENT' AND coalesce((
-  SELECT bool_or(${isGoodsSold("account_code")}) AND bool_and(account_code NOT LIKE '4457%')
-    AND (bool_and(${isGoodsSold("account_code")}) FILTER (WHERE account_code LIKE '7%') OR NOT ${isCleared})
+  SELECT bool_or(${isOfGoods}) AND bool_and(account_code NOT LIKE '4457%')
+    AND (bool_and(${isOfGoods}) FILTER (WHERE account_code LIKE '7%') OR NOT ${isCleared})
   FROM standing_entries() header JOIN journal_entry_line ON header_id = header.id
   WHERE source_doc_id = piece.id AND journal_code = 'VE'), false)
   AND NOT EXISTS (SELECT FROM third_party WHERE id = piece.third_party_id AND is_of_till(name)))`;

@@ -314,7 +314,7 @@ WITH live AS MATERIALIZED (
     ELSE least(greatest(left_to_pay / piece.amount, 0), 1) END AS due,
     has_goods AND NOT is_goods AND left_to_pay > 0 OR (has_goods OR is_goods) AND EXISTS (
       SELECT FROM payment back JOIN reconciliation_item ON group_id = back.id
-      WHERE doc_id = piece.id AND is_pending AND (back.amount < 0 OR EXISTS (
+      WHERE doc_id = piece.id AND is_pending AND (back.amount < 0 OR role = 'REFUND' OR EXISTS (
         SELECT FROM document WHERE metadata->>'brings_due' = piece.id))) AS is_unclear
   FROM live JOIN document piece ON piece.id = source_doc_id JOIN v_open_doc_balance balance ON balance.id = piece.id
   -- VAT on goods only waits where they were paid ahead, and no longer than for their delivery. How much of it is on
@@ -324,7 +324,7 @@ WITH live AS MATERIALIZED (
     SELECT nature = 'FACTURE_CLIENT' AND coalesce(bool_and(sells_goods) FILTER (WHERE account_code LIKE '7%'), false) AS is_goods,
       nature = 'FACTURE_CLIENT' AND bool_or(sells_goods AND fiscal_metadata->>'taux_tva' IS DISTINCT FROM '0.00')
         AND bool_and(account_code NOT LIKE '4457%') AS has_goods
-    FROM journal_entry_line CROSS JOIN LATERAL (SELECT account_code ~ '^70([1237]|9[127])' AS sells_goods) AS line
+    FROM journal_entry_line CROSS JOIN LATERAL (SELECT account_code ~ '^(70([1237]|9[127])|757)' AS sells_goods) AS line
     WHERE header_id = live.id) AS sold
   WHERE live.amount <> 0 AND source_txn_id IS NULL AND piece.amount > 0 AND nature ~ '^(FACTURE|AVOIR|ACOMPTE)_'
     AND live.id NOT IN (SELECT entry_id FROM payment WHERE entry_id IS NOT NULL)
