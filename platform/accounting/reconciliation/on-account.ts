@@ -12,6 +12,15 @@ export const isInTakings = `document.stage = 'rejected'
   AND document.metadata #>> '{answers,invoices_counted,answer}' IS NOT DISTINCT FROM 'reject'
   AND NOT EXISTS (SELECT FROM third_party WHERE id = document.third_party_id AND is_of_till(name))`;
 
+/**
+ * In SQL: cash that a till's closing tells too, as nobody owed it until then. It waits with its invoice, which may count by
+ * itself again.
+ */
+const isInClosing = `recon.txn_id IS NULL
+  AND document.metadata #>> '{answers,invoices_counted,paidThere}' IS DISTINCT FROM 'false' AND EXISTS (
+    SELECT FROM reconciliation_item own JOIN reconciliation_group cash ON cash.id = own.group_id
+    WHERE own.doc_id = paper.id AND cash.source_kind = 'CASH' AND NOT cash.metadata ? 'on_account')`;
+
 /** What a reconciliation pays of such invoices, in euros by their ids; below zero what it takes off or gives back. */
 export type OnAccount = Readonly<Record<string, number>>;
 
@@ -52,7 +61,8 @@ export async function payPapers(
      FROM reconciliation_item item JOIN reconciliation_group recon ON recon.id = group_id
      JOIN document ON document.id = doc_id LEFT JOIN bank_transaction txn ON txn.id = txn_id
      JOIN document paper ON paper.id = document.metadata #>> '{answers,invoices_counted,about,0}'
-     WHERE group_id = ${anyOf("$1")} AND ${isInTakings} ORDER BY item_no`,
+     WHERE group_id = ${anyOf("$1")} AND ${isInTakings} AND NOT (${isInClosing})
+     ORDER BY item_no`,
     [groups],
   );
   const paid = groupBy(found, ({ group_id }) => group_id);

@@ -152,20 +152,20 @@ test.each(["USER", "LLM"] as const)(
   async (actor) => {
     await desk.restart();
     const atDesk = sale({ numero_facture: "F-01", date_facture: "01-12", montants: taxed(200) });
-    await playMonths(desk, [{ papers: [closing("01", 0), atDesk], moved: [] }], {
-      answer: ({ code }) => (code === "invoices_counted" ? "none" : undefined),
-    });
+    const settlement_channel = "company_cash_530";
+    const told = { paid_by_card: 1000, paid_in_cash: 500, settlement_channel };
+    const closing = takings("Z 01", "01-31", 1250, told);
+    await play([{ papers: [closing, atDesk], moved: [] }]);
     await payInCash();
+    await expect(payInCash()).rejects.toThrow("déjà réglée");
     for (const [answer, held] of [
-      ["all", undefined],
-      ["none", 240],
+      ["all", 500],
+      ["none", 740],
+      ["all", 500],
     ] as const) {
       await count(answer, actor);
       await desk.approveAll();
-      expect(await desk.balances("^(411|530)")).toEqual({
-        "411": 1000,
-        ...(held && { "530": held }),
-      });
+      expect(await desk.balances("^(411|530)")).toEqual({ "411": 1000, "530": held });
     }
   },
 );

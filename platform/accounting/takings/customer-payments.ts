@@ -35,13 +35,9 @@ export async function payPapersInstead(
   tx: Transaction,
   invoices: readonly string[],
 ): Promise<void> {
-  // The till's cash is in its closing, but for what was owed until then: it waits with its invoice, which may count again.
   const groups = await tx.all<{ readonly id: string }>(
     `SELECT group_id AS id FROM reconciliation_item JOIN document ON document.id = doc_id
-     JOIN reconciliation_group recon ON recon.id = group_id
-     WHERE doc_id = ${anyOf("$1")}
-       AND (txn_id IS NOT NULL OR document.metadata #>> '{answers,invoices_counted,paidThere}' = 'false')
-     GROUP BY group_id ORDER BY min(document.created_at), min(doc_id), group_id`,
+     WHERE doc_id = ${anyOf("$1")} GROUP BY group_id ORDER BY min(document.created_at), min(doc_id), group_id`,
     [invoices],
   );
   if (groups.length === 0) return;

@@ -22,6 +22,9 @@ LEFT JOIN (
   CROSS JOIN jsonb_each_text(recon.metadata -> 'on_account') AS each (invoice, part)
   WHERE recon.metadata ? 'on_account' GROUP BY invoice
 ) AS paid ON paid.invoice = piece.id
-CROSS JOIN LATERAL (SELECT way * piece.amount - coalesce(paid.amount, 0) AS rest) AS left_over
+-- Cash that the till's closing tells too pays none of its papers.
+CROSS JOIN LATERAL (
+  SELECT coalesce(sum(amount), 0) AS amount FROM reconciliation_item WHERE doc_id = piece.id) AS at_desk
+CROSS JOIN LATERAL (SELECT way * (piece.amount - at_desk.amount) - coalesce(paid.amount, 0) AS rest) AS left_over
 WHERE piece.stage = 'rejected' AND piece.nature IN ('FACTURE_CLIENT', 'AVOIR_CLIENT')
   AND piece.metadata #>> '{answers,invoices_counted,answer}' = 'reject';
