@@ -150,12 +150,10 @@ async function dayOfPayment(
   if (!bearsVat(lines) || !settled_on || day >= settled_on) return day;
   if (!(await isVatDeclared(tx, day))) return day;
   // What a return lacks of a sale has to be corrected there, and the next one deducts what it lacks of a purchase.
-  const isOfItsDay = isPurchase
-    ? await isCorrectedInPlace(tx, day, before)
-    : paid_on || is_automatic;
-  if (isOfItsDay) return day;
+  const isDayTold = paid_on !== null || is_automatic;
+  if (isPurchase ? await isCorrectedInPlace(tx, day, before) : isDayTold) return day;
   const later = await laterDeduction(tx, day);
-  // What an insurer paid is income of the year of its repair: rather that year's last return is corrected.
-  const isOfItsYear = lines.some(({ account }) => account.startsWith("7"));
+  // What was paid in a year counts there, and so does what an insurer paid: rather that year's last return is corrected.
+  const isOfItsYear = isDayTold || lines.some(({ account }) => account.startsWith("7"));
   return isOfItsYear && later?.in_same_year === false ? day : (later?.day ?? settled_on);
 }
