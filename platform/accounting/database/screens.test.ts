@@ -57,6 +57,7 @@ const samples: Readonly<Record<string, readonly unknown[]>> = {
   replacementSql: ["doc_1"],
   companyFiguresSql: ["p1"],
   deletionSql: ["doc_1"],
+  assetAccountSql: ["doc_1"],
   importedPiecesSql: [[{ sha256: "a".repeat(64) }]],
 };
 
