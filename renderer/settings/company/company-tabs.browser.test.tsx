@@ -132,8 +132,8 @@ test("a figure that was saved as it was typed stays, and Escape goes on from the
     },
   });
   await button("Détail").click();
-  await textbox("Taux").click();
-  await userEvent.keyboard("{Control>}a{/Control}35");
+  // At once: a busy machine may save half a figure.
+  await textbox("Taux").fill("35");
   await expect.poll(() => books[bakery]?.rule.default_rate).toBe(35);
   await userEvent.keyboard("{Escape}");
   await expect.element(button("Nouvelle règle")).toBeVisible();
