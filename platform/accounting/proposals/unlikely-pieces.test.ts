@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { suggestionsFor } from "./testing/as-shown";
+import { choicesOf, suggestionsFor } from "./testing/as-shown";
 import { movement, own, piece } from "./testing/rent";
 
 test("a rent is no part of the next one, which another payment comes to", () => {
@@ -13,6 +13,23 @@ test("a rent is no part of the next one, which another payment comes to", () => 
   const later = { ...own, id: "later", amount: 1038.36, label: "VIR ATELIER BRUME DEC" };
   expect(suggestionsFor({ pieces: [next] }, rent)).toHaveLength(1);
   expect(suggestionsFor({ pieces: [next], movements: [later] }, rent)).toEqual([]);
+});
+
+test.each([
+  ["VIR MARTIN LEA SOLDE SALAIRE", "2026-12-04", "november"],
+  ["VIR MARTIN LEA ACOMPTE", "2026-11-30", "november"],
+  // Its payslip will take it off.
+  ["VIR MARTIN LEA ACOMPTE", "2026-11-12", "avances_acomptes_personnel"],
+])("wages are paid in parts, and come to the same each month: %s on %s", (label, day, choice) => {
+  const slip = (id: string, date: string) =>
+    piece(id, { nature: "BULLETIN_PAIE", party: "Léa Martin", date, open: 1443 });
+  const known = {
+    pieces: [slip("december", "2026-12-31"), slip("november", "2026-11-30")],
+    movements: [{ ...own, id: "next", amount: -1443, label: "VIR MARTIN LEA", date: "2026-12-31" }],
+    categories: [{ category: "avances_acomptes_personnel", label: "Avances et acomptes" }],
+  };
+  const paid = { ...movement, amount: -443, label, operation_date: day };
+  expect(choicesOf(suggestionsFor(known, paid))[0]).toBe(choice);
 });
 
 test("of two payments of one sum, the one that doesn't name a supplier isn't for his bill", () => {

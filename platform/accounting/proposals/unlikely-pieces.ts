@@ -9,7 +9,7 @@ import {
 } from "../records/bank-texts";
 import { isOfTill } from "../records/settling";
 import { meansBy } from "../records/takings";
-import { isFormerDebt, type Movement } from "./known";
+import { distance, isFormerDebt, type Movement } from "./known";
 import type { Likely } from "./likely";
 import type { LikelyPiece } from "./likely-piece";
 import { takenByThen } from "./taken-by-then";
@@ -75,15 +75,22 @@ const isStrangers = (piece: LikelyPiece, { movement, whose }: Likely) =>
  * Another payment of its party comes to it: a rent of 1 020 is no part of the next one, which is 1 038, and of two debits
  * of one sum the one without its name pays something else.
  */
-const isForAnotherMovement = (piece: LikelyPiece, { movement, movements }: Likely) =>
+const isForAnotherMovement = (piece: LikelyPiece, { movement, movements, payable }: Likely) =>
   (piece.isNamed ? !piece.isExact : piece.isExact && paysSomebody(movement)) &&
   !piece.isNumbered &&
   movements.some(
-    ({ id, amount, label }) =>
+    ({ id, amount, label, date }) =>
       id !== movement.id &&
       amount === piece.sign * piece.open &&
-      namedBy(label, { thirdParty: piece.party }) !== undefined,
+      namedBy(label, { thirdParty: piece.party }) !== undefined &&
+      !(piece.isBefore && payable.some((next) => isNextAlike(next, piece, date))),
   );
+
+/** Wages are the same each month: what was paid at the end of the next one leaves this payslip open. */
+const isNextAlike = (next: LikelyPiece, piece: LikelyPiece, paidOn: string | null) =>
+  next.party === piece.party &&
+  next.open === piece.open &&
+  distance(next.date, paidOn) < distance(piece.date, paidOn);
 
 /**
  * A closing that comes to it by chance: the bank's terminal tells another day, and insurers pay for some weeks at once

@@ -8,9 +8,11 @@ import { proposeDepositBack } from "./fixed-deposits";
 import { proposeInsurersMoney } from "./insurers-money";
 import { fitsSide, isBilled } from "./known";
 import type { Likely } from "./likely";
+import type { LikelyPiece } from "./likely-piece";
 import { type Proposal, wholeLine } from "./proposal";
 import { proposeLessDamage } from "./sureties";
 import { proposeTaxes } from "./taxes";
+import { isUnlikely } from "./unlikely-pieces";
 
 const paidAhead = "avances_acomptes_personnel";
 
@@ -72,6 +74,14 @@ const isLentToStaff = ({ movement: { label }, managers }: Likely) =>
   saysWord(plainWords(label), "avance") &&
   !managers.some(({ name }) => namedBy(label, { thirdParty: name }));
 
+/** A payslip that was there by then, and has taken no such advance off: it is a part of this pay. */
+const owesMorePay = (piece: LikelyPiece, likely: Likely) =>
+  piece.nature === "BULLETIN_PAIE" &&
+  piece.isNamed &&
+  piece.isBefore &&
+  piece.open > likely.moved &&
+  !isUnlikely(piece, likely);
+
 /** What such a movement was for before, and what the bank's words say. */
 function proposeByText(likely: Likely): readonly Proposal[] {
   const { movement, pieces, payable, categories, usual, unpaidCapital, isTakings } = likely;
@@ -82,6 +92,7 @@ function proposeByText(likely: Likely): readonly Proposal[] {
     movement.amount < 0 &&
     (saysAdvance(movement.label) || isLentToStaff(likely)) &&
     pieces.some(({ nature, isNamed }) => isNamed && nature === "BULLETIN_PAIE");
+  if (isAdvance && payable.some((piece) => owesMorePay(piece, likely))) return [];
   /** "CARROSSERIE LESAGE TVA": it goes to him, and not to the State. */
   const isOfSupplier = payable.some(
     ({ nature, isNamed }) => isNamed && nature === "FACTURE_FOURNISSEUR",
