@@ -69,7 +69,7 @@ test("who pays his old debt leaves alone what others had paid ahead", async () =
 });
 
 test.each([
-  ["as the first proposals have it", undefined],
+  ["as the first proposals have it, once it was booked", undefined],
   ["by hand, without a name", "PAYMENT"],
   ["by hand, as money given back", "REFUND"],
 ])(
@@ -85,25 +85,33 @@ test.each([
       ],
     });
     await desk.approve(opening);
-    const pay = async (day: string, amount: number, label: string) => {
-      await desk.movement("04", amount, undefined, `${desk.year}-04-${day}`, label);
+    const tellOpen = async () => {
+      const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
+      for (const { txn_id, amount_eur, likely } of movements as readonly {
+        readonly txn_id: string;
+        readonly amount_eur: number;
+        readonly likely: readonly { readonly items: readonly object[] }[];
+      }[]) {
+        const byHand = {
+          role: amount_eur < 0 ? role : "PAYMENT",
+          document_id: opening,
+          amount_eur: 1200,
+        };
+        const group = {
+          txn_id,
+          items: role ? [byHand] : likely[0]?.items,
+          justification: "Relevé",
+        };
+        await desk.done("reconciliation_action", "CREATE_GROUP", group);
+      }
     };
-    await pay("10", 1200, "VIR GARAGE");
-    await pay("18", -1200, "REJET VIR GARAGE");
-    const { movements } = await desk.done("reconciliation_action", "LIST_OPEN_MOVEMENTS", {});
-    for (const { txn_id, amount_eur, likely } of movements as readonly {
-      readonly txn_id: string;
-      readonly amount_eur: number;
-      readonly likely: readonly { readonly items: readonly object[] }[];
-    }[]) {
-      const byHand = {
-        role: amount_eur < 0 ? role : "PAYMENT",
-        document_id: opening,
-        amount_eur: 1200,
-      };
-      const group = { txn_id, items: role ? [byHand] : likely[0]?.items, justification: "Relevé" };
-      await desk.done("reconciliation_action", "CREATE_GROUP", group);
+    await desk.movement("04", 1200, undefined, `${desk.year}-04-10`, "VIR GARAGE");
+    if (!role) {
+      await tellOpen();
+      await desk.approveAll();
     }
+    await desk.movement("04", -1200, undefined, `${desk.year}-04-18`, "REJET VIR GARAGE");
+    await tellOpen();
     await desk.approveAll();
     expect(await owed()).toEqual(["Garage 1200", "SCI 1000"]);
     expect(await desk.balances("^4")).toEqual({ 401: -1000, 411: 1200, 4458: -200 });

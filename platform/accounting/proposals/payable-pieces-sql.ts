@@ -127,12 +127,12 @@ const formerDebt = (number: string, piece: string, nature: string, day: string):
 
 /**
  * What was owed when the books began has no pieces of its own; what was only awaited then (408, 418) is owed by the
- * bill that comes. What is open of it or, of the "own" ones, what movements pay already.
+ * bill that comes. What is open of it or, of the "own" ones, what movements pay already or may give back.
  */
 const formerDebts = (which: "open" | "own") => {
   const isOwn = which === "own";
   const paidBy = (piece: string) =>
-    `(SELECT jsonb_object_agg(movement, true) FROM own WHERE doc_id = ${piece} AND party = debt.third_party_id)`;
+    `coalesce((SELECT jsonb_object_agg(movement, true) FROM own WHERE doc_id = ${piece} AND party = debt.third_party_id), '{}')`;
   const told = (piece: string) =>
     isOwn ? { movements: paidBy(piece), payouts: "NULL::jsonb" } : {};
   return `SELECT ${columns({ ...formerDebt("Balance d’ouverture", "document.id", "document.nature", "document.doc_date"), ...told("document.id") })}
@@ -157,12 +157,12 @@ const formerDebts = (which: "open" | "own") => {
   ) AS debt
   JOIN third_party party ON party.id = debt.third_party_id
   WHERE document.nature = 'OPENING_BALANCES' AND counts(document)
-    AND ${isOwn ? "(document.id, party.id) IN (SELECT doc_id, party FROM own)" : "debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'"}
+    AND ${isOwn ? `(document.id, party.id) IN (SELECT doc_id, party FROM own UNION ALL SELECT doc_id, party FROM bounced)` : "debt.open * debt.owed > 0 AND account_code !~ '^4[01]8'"}
   UNION ALL
   SELECT ${columns({ ...formerDebt("Ancienne comptabilité", "document_id", "nature", "day"), ...told("document_id") })}
   FROM (SELECT *, CASE WHEN count(*) OVER (PARTITION BY third_party_id) > 1 THEN account_code END AS account
     FROM v_former_debt) debt JOIN third_party party ON party.id = third_party_id
-  WHERE ${isOwn ? "(document_id, party.id) IN (SELECT doc_id, party FROM own)" : "open * owed > 0"}`;
+  WHERE ${isOwn ? `(document_id, party.id) IN (SELECT doc_id, party FROM own UNION ALL SELECT doc_id, party FROM bounced)` : "open * owed > 0"}`;
 };
 
 const youngestFirst = "ORDER BY date DESC NULLS LAST, party, number";
@@ -250,6 +250,12 @@ export const paidPiecesSql = (
     own AS MATERIALIZED (
       SELECT txn_id AS movement, doc_id, item.metadata->>'third_party_id' AS party FROM reconciliation_item item
       JOIN reconciliation_group recon ON recon.id = item.group_id WHERE txn_id IN (SELECT id FROM movement)),
+    -- Debts of before the books that were paid by the sum that comes back.
+    bounced AS MATERIALIZED (
+      SELECT doc_id, item.metadata->>'third_party_id' AS party FROM movement
+      JOIN bank_transaction txn ON txn.amount = -movement.amount
+      JOIN reconciliation_group recon ON recon.txn_id = txn.id JOIN reconciliation_item item ON item.group_id = recon.id
+      WHERE item.metadata ? 'third_party_id'),
     linked AS MATERIALIZED (
       SELECT doc_id, jsonb_object_agg(movement, is_own ORDER BY is_own) AS movements FROM (
         SELECT movement, doc_id, true AS is_own FROM own

@@ -65,8 +65,9 @@ const stillOwed = <Piece extends PayablePiece>(piece: Piece, { insured }: PaidPi
 function mayBeFor(piece: PaidPiece, movement: Asked): boolean {
   if (movement.id in piece.movements || isInsteadOfInsurer(piece, movement)) return true;
   if (isPaidAhead(piece, movement)) return true;
-  // Of former debts only those that it pays already.
-  return !isFormerDebt(piece) && mayBeAgain(piece, movement);
+  // What was owed before the books is paid once, but may bounce.
+  const isBack = piece.sign * movement.amount < 0;
+  return (isBack || !isFormerDebt(piece)) && mayBeAgain(piece, movement);
 }
 
 /** What is paid already is paid once more by the same sum alone, or comes back. */
