@@ -79,7 +79,7 @@ export interface UntoldVat {
   readonly form_code: keyof typeof givenBackOn;
 }
 
-/** The same where the last return couldn't tell it: the franchise was chosen after it was filed. */
+/** What he gives back, where the last return couldn't tell it: the franchise was chosen after that was filed. */
 export async function untoldVatToGiveBack(tx: Reader): Promise<UntoldVat | undefined> {
   const last = await tx.first<Omit<UntoldVat, "amount"> & { id: string; is_told: boolean }>(
     `SELECT period.id, period.metadata->>'label' AS label, form_code, tva_depuis AS since,

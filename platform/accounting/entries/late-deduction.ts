@@ -129,9 +129,9 @@ async function firstDeduction(tx: Reader, entry: Entry, billed: readonly BilledV
 }
 
 /**
- * The same for VAT on services, which falls due with their payment: of one whose bill came to light after the
- * return of its day, or was written for a later one. What was moved or spent stays on that day, and 471 in its year:
- * there the entry is not `whole`, and the VAT follows by another one.
+ * VAT on services falls due with their payment. A later return deducts it where that of this day is filed already, or
+ * where the bill is of a later one. What was moved or spent stays on its day, and 471 in its year: there the entry is not
+ * `whole`, and the VAT follows by another one.
  */
 export async function deductedWithPayment(
   tx: Reader,
@@ -144,16 +144,16 @@ export async function deductedWithPayment(
   if (!isDeducting) return { entry, whole: true };
   const { due, part } = await firstDeduction(tx, entry, billed);
   const whole = deductedBy(part) === deductedBy(entry);
-  const next = due > date ? await ofLaterReturn(tx, date, due) : undefined;
-  const isLate = (await isVatDeclared(tx, due)) && !(await isCorrectedInPlace(tx, due, before));
-  const late = isLate ? await laterDeduction(tx, due) : undefined;
-  const later = late ?? next;
+  const ofBill = due > date ? await ofLaterReturn(tx, date, due) : undefined;
+  const isFiled = (await isVatDeclared(tx, due)) && !(await isCorrectedInPlace(tx, due, before));
+  const afterFiled = isFiled ? await laterDeduction(tx, due) : undefined;
+  const later = afterFiled ?? ofBill;
   if (!later) return { entry: part, whole };
   const now = withWaitingVat(entry);
-  const isInYear = later.in_same_year && next?.in_same_year !== false;
+  const isInYear = later.in_same_year && ofBill?.in_same_year !== false;
   const isMovable = isInYear && now.lines.every(({ account }) => account.startsWith("4"));
   if (now.lines.length > 0 && !isMovable) return { entry: now, whole: false };
-  const moved = late ? part.lines.map(apart) : part.lines;
+  const moved = afterFiled ? part.lines.map(apart) : part.lines;
   return { entry: { ...part, date: later.day, lines: moved }, whole };
 }
 
@@ -173,8 +173,8 @@ export async function isCorrectedInPlace(
 }
 
 /**
- * The same for purchases that were approved after their return had been sent, and before anybody noted
- * that: approved entries stay, so another one takes their VAT out of that return. Gives the new entries.
+ * Purchases may be approved after their return was sent, and before anybody noted that: approved entries stay, so
+ * another one takes their VAT out of that return. Gives the new entries.
  */
 export async function deferDeductions(
   tx: Transaction,

@@ -68,7 +68,7 @@ export async function followTakings(tx: Transaction, piece: Piece): Promise<bool
   return true;
 }
 
-/** The same of an invoice that was approved for its deposit alone. */
+/** Of an invoice that was approved for its deposit alone, its owner is asked to book it anew. */
 export async function changedPartQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const told = piece.answers.invoices_counted;
   if (told?.answer !== "deposit") return [];

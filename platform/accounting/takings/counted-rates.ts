@@ -145,7 +145,7 @@ export async function followCountedRates(
 const vatOf = (facts: Facts) =>
   facts.kind === "invoice" ? add(...facts.lines.map(({ vat }) => vat)) : noCents;
 
-/** The same of a paper that was approved; without an answer it was without VAT for good. */
+/** Rates that changed since the paper was approved; without an answer it was without VAT for good. */
 export async function changedRatesQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   if (!isUntaxedPaper(piece)) return [];
   const told = piece.answers.untaxed_sale ?? { answer: "exempt" };

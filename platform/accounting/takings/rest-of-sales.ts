@@ -62,7 +62,7 @@ export async function followInvoicedSales(tx: Transaction, piece: Piece): Promis
   return true;
 }
 
-/** The same of a statement that was approved. */
+/** Of a statement that was approved, its owner is asked to book it anew. */
 export async function changedRestQuestions(tx: Reader, piece: Piece): Promise<Raised[]> {
   const rest = await changedRest(tx, piece);
   if (!rest || piece.read.kind !== "invoice") return [];

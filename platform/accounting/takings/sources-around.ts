@@ -107,8 +107,8 @@ export const tellsOfMonth = (paper: string, invoice: string) =>
    AND sold_since(${paper}) < date_trunc('month', ${invoice}.doc_date) + interval '1 month'`;
 
 /**
- * Who closes by the week or the month has a sale in the next one, which comes first here; the last one of a month may
- * lie some days before its end.
+ * The papers that may have a sale of this day, the likeliest first: the next one, for who closes by the week or the month,
+ * or that of the days before, as the last one of a month may end before the month does.
  */
 export function holding(papers: readonly Takings[], day: Day): readonly Takings[] {
   const last = papers.filter(({ until }) => until < day && until >= addDays(day, -6)).toReversed();

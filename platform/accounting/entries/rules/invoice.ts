@@ -37,7 +37,7 @@ export interface InvoiceTerms {
   /** What taken-over books count of it already. */
   readonly awaitedBill?: AwaitedBill | undefined;
   /** In a month before its own. */
-  readonly isPaidAhead?: boolean;
+  readonly isPaidAhead?: boolean | undefined;
 }
 
 interface BookedInvoice {

@@ -134,7 +134,7 @@ function bookFacts(piece: Piece, books: Books): Booking | undefined {
 function invoiceTerms(
   piece: Piece,
   facts: InvoiceFacts,
-  { chart, company, assetsOf, deductedBefore, isPaidAhead = false }: Books,
+  { chart, company, assetsOf, deductedBefore, isPaidAhead }: Books,
 ): InvoiceTerms {
   const { id, qualification, thirdPartyId, answers } = piece;
   const chargesVat = chargedVatOn(company, facts.date);

@@ -27,7 +27,7 @@ const withGoods = (account: string) => goods.test(account) || /^4[01]96/.test(ac
 export function waitsForPayment(
   facts: Pick<InvoiceFacts, "variant" | "side" | "receiver" | "settlementChannel">,
   invoiced: readonly string[],
-  isPaidAhead = false,
+  isPaidAhead: boolean | undefined,
 ): (account: string) => boolean {
   const { variant, side, receiver } = facts;
   // A receipt proves that it was paid.
