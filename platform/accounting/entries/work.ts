@@ -1,7 +1,6 @@
-import { accounts } from "../core/accounts";
 import type { Reader } from "../core/database";
 import type { TiesOf } from "../core/ties";
-import { type AssetRules, loadAssetRules, withoutSmallAssets } from "../pieces/assets";
+import { type AssetRules, loadAssetRules } from "../pieces/assets";
 import { type CompanyFacts, loadCompany } from "../pieces/company-facts";
 import type { Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
@@ -11,13 +10,13 @@ import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { toCents } from "../records/money";
 import { isOfFormerBooks } from "../records/pieces";
+import { type Booking, bookingOf } from "./as-approved";
 import { loadFormerBooks, loadFormerPayments } from "./former-books";
 import { loadBooks } from "./load-books";
 import { type LoanSplit, loadLoanSplit } from "./loan-payments";
-import { balanceOf, debit, type Entry, type Line, mergeLines, mirrored } from "./rules/entry";
+import { debit, type Entry, type Line } from "./rules/entry";
 import { type FormerBooks, type FormerPayment, noFormerBooks } from "./rules/former-debts";
-import { type BookedPiece, type Books, bookPiece } from "./rules/piece";
-import { isSelfAssessed, isTakenAtTill } from "./rules/vat";
+import type { Books } from "./rules/piece";
 import {
   loadItems,
   loadPaymentProgress,
@@ -27,7 +26,7 @@ import {
   type SettledItem,
   type Settlement,
 } from "./settlements";
-import { entryOrder, readLine, type StoredEntry, storedEntry } from "./store";
+import { entryOrder, type StoredEntry, storedEntry } from "./store";
 
 /** What holds for all pieces of a company. */
 export interface CompanyRules {
@@ -41,7 +40,7 @@ export const loadCompanyRules = async (tx: Reader): Promise<CompanyRules> => ({
 });
 
 /** Everything that the entries of some pieces depend on, read at once. */
-export interface Work {
+export interface Work extends Booking {
   readonly pieces: ReadonlyMap<string, Piece>;
   readonly settlements: readonly Settlement[];
   readonly entries: readonly StoredEntry[];
@@ -69,10 +68,6 @@ export interface Work {
     readonly basis: string | null;
   }[];
   itemsOf(settlement: Settlement): readonly SettledItem[];
-  /** Refuses what cannot be booked. */
-  booked(piece: Piece): BookedPiece;
-  /** VAT on goods, which waits only where they are paid ahead. */
-  waitingAhead(piece: Piece): readonly Line[];
 }
 
 /** Undefined when there is nothing to write, and nothing written to change. */
@@ -108,18 +103,8 @@ export async function loadWork(
   }
   const books = await loadBooks(tx, pieces, company);
   const paysFormer = pieces.some(({ nature }) => isOfFormerBooks(nature));
-  const approved = new Map(
-    entries.flatMap((entry) =>
-      isFinal(entry) && isOfInvoice(entry) ? [[entry.source_doc_id, entry]] : [],
-    ),
-  );
   const leaving = await leavingPieces(tx, ids);
   const { ofItems, paidAhead } = await loadPaymentProgress(tx, paid);
-  const bookedThen = (piece: Piece, isPaidAhead: boolean) => {
-    const then = approved.get(piece.id);
-    const charged = then ? chargedThen(piece, then, assets) : piece;
-    return bookPiece(charged, { ...asThen(books.on(piece.facts.date), then), isPaidAhead });
-  };
   const ofMovements = groupBy(entries, ({ source_txn_id }) => source_txn_id);
   return {
     pieces: new Map(pieces.map((piece) => [piece.id, piece])),
@@ -143,26 +128,7 @@ export async function loadWork(
     corrections: [],
     added: [],
     itemsOf: ({ group_id }) => items.get(group_id ?? "") ?? [],
-    booked: (piece) => {
-      const then = approved.get(piece.id);
-      const booked = bookedThen(piece, paidAhead.has(piece.id));
-      if (!then || !isTaxedBySeller(piece)) return booked;
-      const own = entries.filter(
-        ({ source_doc_id, decision, reversed }) =>
-          source_doc_id === piece.id && decision !== "REJECTED" && !reversed,
-      );
-      const waited = waitingIn(own.filter(isOfInvoice));
-      if (waited === balanceOf(booked.waiting)) return booked;
-      // The money that had come ahead may be gone since.
-      const { waiting } = bookedThen(piece, true);
-      const isAhead = waited === balanceOf(waiting);
-      return { ...booked, waiting: isAhead ? waiting : waitingThen(piece, own) };
-    },
-    waitingAhead: (piece) =>
-      mergeLines([
-        ...bookedThen(piece, true).waiting,
-        ...bookedThen(piece, false).waiting.map(mirrored),
-      ]),
+    ...bookingOf(entries, { books, assets, paidAhead }),
   };
 }
 
@@ -194,52 +160,6 @@ export const formerDebtTies: TiesOf = (changed) => [
     "SELECT id FROM document WHERE cardinality($::text[]) > 0 AND nature LIKE 'FEC_%'",
   ],
 ];
-
-function isOfInvoice({ journal_code }: StoredEntry): boolean {
-  return journal_code === "AC" || journal_code === "VE";
-}
-
-/** A piece keeps the VAT regime under which it was approved, whatever the company's is today. */
-function asThen(books: Books, approved: StoredEntry | undefined): Books {
-  if (!approved || !books.company) return books;
-  const chargesVat = approved.lines.some(({ account_code }) => account_code.startsWith("445"));
-  return { ...books, company: { ...books.company, chargesVat } };
-}
-
-/** What was approved as a charge is paid as one, also when an asset was recorded from it since. */
-function chargedThen(read: Piece, approved: StoredEntry, rules: AssetRules): Piece {
-  const piece = waitingAsThen(read, approved);
-  const isAsset = approved.lines.some(({ account_code }) => account_code.startsWith("2"));
-  return isAsset ? piece : { ...piece, facts: withoutSmallAssets(piece.facts, rules, () => true) };
-}
-
-/** The VAT of a till's closing waited for the bank in former versions: it falls due as it was approved. */
-function waitingAsThen(piece: Piece, { lines }: StoredEntry): Piece {
-  const { facts } = piece;
-  const isWaiting = lines.some(({ account_code }) => account_code === accounts.vatWaiting);
-  return facts.kind === "invoice" && isWaiting && isTakenAtTill(facts)
-    ? { ...piece, facts: { ...facts, settlementChannel: "unknown" } }
-    : piece;
-}
-
-const isTaxedBySeller = ({ facts }: Piece) => facts.kind === "invoice" && !isSelfAssessed(facts);
-
-/**
- * Versions differ in which VAT waits for its payment, as that on works does by now, and in what they read of it: it falls
- * due as it was booked. What the return of the next year deducts waits for no payment.
- */
-function waitingThen({ facts }: Piece, own: readonly StoredEntry[]): readonly Line[] {
-  const isSale = facts.kind === "invoice" && facts.side === "sale";
-  const account = isSale ? accounts.vatCollected : accounts.vatOnPurchases;
-  return mergeLines([{ account, amount: waitingIn(own) }]);
-}
-
-const waitingIn = (entries: readonly StoredEntry[]) =>
-  balanceOf(
-    entries.flatMap(({ lines }) =>
-      lines.filter(({ account_code }) => account_code === accounts.vatWaiting).map(readLine),
-    ),
-  );
 
 /** Approved, and not taken back by a later entry. */
 export function isFinal({ decision, reversed }: StoredEntry): boolean {
