@@ -492,6 +492,19 @@ export const lineData = ({ description, category, net, vatRate, ordered }: Amoun
   ...(ordered && { ordered_category: ordered }),
 });
 
+/** The net amounts of an invoice as its data tell them: by rate, and what bears none. */
+export function netByRate(lines: readonly AmountLine[]) {
+  const rates = new Set(lines.map(({ vatRate }) => vatRate));
+  const netAt = (rate: number) =>
+    toEuros(add(...lines.flatMap(({ net, vatRate }) => (vatRate === rate ? net : []))));
+  return {
+    detail_ht: [...rates]
+      .filter((rate) => rate > 0)
+      .map((rate) => ({ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) })),
+    montant_non_taxable: netAt(0),
+  };
+}
+
 function sumOf(lines: readonly AmountLine[]): Cents {
   return add(...lines.flatMap(({ net, vat }) => [net, vat]));
 }

@@ -1,5 +1,5 @@
 import { add, type Cents, subtract, toEuros } from "../records/money";
-import { lineData } from "./amount-lines";
+import { lineData, netByRate } from "./amount-lines";
 import type { AmountLine, Data, InvoiceFacts } from "./facts";
 
 /** A part of what a piece sold, with VAT. */
@@ -36,17 +36,11 @@ function lessPart(lines: readonly AmountLine[], { amount, vatRate }: Part): read
 /** What a piece says of its sales without those that others count, or that were sent back. */
 export function lessSales({ lines }: InvoiceFacts, parts: readonly Part[]): Data {
   const left = parts.reduce(lessPart, lines).filter((line) => grossOf(line) !== 0);
-  const rates = new Set(left.map(({ vatRate }) => vatRate));
-  const netAt = (rate: number) =>
-    toEuros(add(...left.flatMap(({ net, vatRate }) => (vatRate === rate ? net : []))));
   return {
     montants: {
       ttc: toEuros(add(...left.map(grossOf))),
       has_taxes: left.some(({ vat }) => vat !== 0),
-      detail_ht: [...rates]
-        .filter((rate) => rate > 0)
-        .map((rate) => ({ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) })),
-      montant_non_taxable: netAt(0),
+      ...netByRate(left),
     },
     lignes_economiques: left.map(lineData),
   };

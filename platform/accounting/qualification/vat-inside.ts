@@ -1,4 +1,4 @@
-import { lineData } from "../pieces/amount-lines";
+import { lineData, netByRate } from "../pieces/amount-lines";
 import type { AmountLine, Data, InvoiceFacts } from "../pieces/facts";
 import { add, type Cents, inProportion, noCents, share, subtract, toEuros } from "../records/money";
 
@@ -41,17 +41,13 @@ export function withVatInside(
     });
     return [...own, ...(rest > 0 ? [{ ...line, net: rest }] : [])];
   });
-  const netAt = (of: number) =>
-    toEuros(add(...parts.flatMap(({ net, vatRate }) => (vatRate === of ? net : []))));
-  const rates = new Set(parts.flatMap(({ vatRate }) => (vatRate > 0 ? vatRate : [])));
   return {
     montants: {
       ttc: toEuros(total),
       has_taxes: true,
       // Tills round the VAT of each article: theirs stays.
       ...(told && { tva: toEuros(add(...parts.map(({ vat }) => vat))) }),
-      detail_ht: [...rates].map((rate) => ({ montant_ht: netAt(rate), taux_tva: rate.toFixed(2) })),
-      montant_non_taxable: netAt(0),
+      ...netByRate(parts),
     },
     lignes_economiques: parts.map(lineData),
   };
