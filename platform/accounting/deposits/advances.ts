@@ -8,7 +8,7 @@ import { answeredAbout, remember } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, InvoiceFacts, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { readFacts } from "../pieces/read-facts";
+import { readPrinted } from "../pieces/read-facts";
 import type { Nature } from "../records/labels";
 import { formatAmount, negate, noCents, subtract, toCents, total } from "../records/money";
 import { isOfTill } from "../records/settling";
@@ -141,7 +141,7 @@ function withDeposits(
   const taken = deposits
     .flatMap(({ facts }) => (facts.kind === "invoice" ? facts.lines : []))
     .map((line) => ({ ...line, net: convert(line.net, 1 / rate) }));
-  const printed = readFacts(nature, { ...data, devise: "EUR" });
+  const printed = readPrinted(nature, data);
   const lines = printed.kind === "invoice" ? printed.lines : [];
   const own = Array.isArray(data.lignes_economiques) ? data.lignes_economiques : [];
   return {

@@ -4,7 +4,7 @@ import { answerSql, remember, subjectOf } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, Piece } from "../pieces/facts";
 import { loadPieces } from "../pieces/load";
-import { readFacts } from "../pieces/read-facts";
+import { readPrinted } from "../pieces/read-facts";
 import { formatAmount, negate, toEuros } from "../records/money";
 import { type Deposit, depositName } from "./open";
 
@@ -97,8 +97,8 @@ export async function takingBack(tx: Reader, id: string, deposit: string): Promi
   const pieces = await loadPieces(tx, [id, deposit]);
   const note = pieces.find((piece) => piece.id === id);
   const taken = pieces.find((piece) => piece.id === deposit)?.facts;
-  // In its own currency, and with the sign that it prints.
-  const printed = note?.data && readFacts(note.nature, { ...note.data, devise: "EUR" });
+  // With the sign that it prints.
+  const printed = note?.data && readPrinted(note.nature, note.data);
   if (taken?.kind !== "invoice" || printed?.kind !== "invoice") return {};
   const isBelowZero = Number(Object(note?.data?.montants).ttc) < 0;
   return {

@@ -1,7 +1,7 @@
 import type { Reader } from "../core/database";
 import { convert, takesOff } from "../pieces/amount-lines";
 import type { Piece } from "../pieces/facts";
-import { readFacts } from "../pieces/read-facts";
+import { readPrinted } from "../pieces/read-facts";
 import { add, negate, subtract } from "../records/money";
 import { depositsLeft } from "./open";
 import { findEarlyPayments, paymentsOf } from "./paid";
@@ -20,8 +20,7 @@ export async function takenOffAbroad(
   currency: string,
 ): Promise<TakenOff | undefined> {
   const own = await ownData(tx, piece);
-  // In the currency of the invoice, as its data are.
-  const printed = readFacts(piece.nature, { ...own, devise: "EUR" });
+  const printed = readPrinted(piece.nature, own);
   if (printed.kind !== "invoice" || printed.total === undefined) return undefined;
   const [taken, another] = printed.lines.filter(takesOff);
   if (!taken || another) return undefined;

@@ -1,7 +1,7 @@
 import { advanceCategory, lineData } from "../pieces/amount-lines";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, Piece } from "../pieces/facts";
-import { readFacts } from "../pieces/read-facts";
+import { readPrinted } from "../pieces/read-facts";
 import { add, formatAmount, negate, noCents, subtract } from "../records/money";
 import { isOfTill } from "../records/settling";
 
@@ -29,8 +29,7 @@ export function loneDepositQuestions({ read }: Pick<Piece, "read">): Raised[] {
 
 /** The lines of an invoice whose totals are what its deposit leaves: it sold as much more. */
 export function soldBefore({ nature, data }: Pick<Piece, "nature" | "data">): Data {
-  // Its data are in its own currency.
-  const printed = readFacts(nature, { ...data, devise: "EUR" });
+  const printed = readPrinted(nature, data);
   if (printed.kind !== "invoice") return {};
   const sold = printed.lines.map((line) =>
     line.category === advanceCategory

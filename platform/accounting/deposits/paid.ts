@@ -4,7 +4,7 @@ import { takesOff } from "../pieces/amount-lines";
 import { answerSql } from "../pieces/answers";
 import { choices, type Raised, raise } from "../pieces/blocking";
 import type { Data, Piece } from "../pieces/facts";
-import { readFacts } from "../pieces/read-facts";
+import { readPrinted } from "../pieces/read-facts";
 import { namedBy, saysAdvance, tellsSum } from "../records/bank-texts";
 import { type Day, formatDay } from "../records/days";
 import type { Nature } from "../records/labels";
@@ -133,8 +133,7 @@ export async function countedDepositQuestions(tx: Reader, piece: Piece): Promise
   );
   const total = facts.foreign?.total ?? facts.total;
   const invoice = whole.find(({ nature, data }) => {
-    // Both in the currency that they print.
-    const printed = readFacts(nature, { ...data, devise: "EUR" });
+    const printed = readPrinted(nature, data);
     const lines = printed.kind === "invoice" ? printed.lines.filter(takesOff) : [];
     return lines.some(({ net, vat }) => Math.abs(add(net, vat, total)) <= rounding);
   });

@@ -194,6 +194,10 @@ const entry = z.object({
   ),
 });
 
+/** In the currency that it prints, as its data are: books are in euros. */
+export const readPrinted = (nature: Nature, data: Data | null | undefined): Facts =>
+  readFacts(nature, { ...data, devise: "EUR" });
+
 export function readFacts(nature: Nature, data: Data): Facts {
   switch (documentType(nature)) {
     case "FACTURE":
