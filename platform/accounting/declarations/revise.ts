@@ -4,6 +4,7 @@ import { type Row, type RowChange, rowOf } from "../core/recorded";
 import { restingReturns } from "../periods/resting-returns";
 import { addDays, type Day } from "../records/days";
 import { type DeclarationState, isInstalment } from "../records/declarations";
+import { type Changed, evensOut } from "./evens-out";
 import { findFiling } from "./filing";
 import { loadReturn } from "./load-return";
 import type { Payload } from "./return";
@@ -38,24 +39,6 @@ const untaxed: Readonly<Record<string, RegExp>> = {
   CA3: /^[EF]\d_/,
   CA12: /^(0[1-4]|3[AB]|4[BD])_/,
 };
-
-/** Boxes of what is sold and bought, of what is taken back of it, and of their VAT; none of what is to pay in the end. */
-const gross: Readonly<Record<string, RegExp>> = {
-  CA3: /^([AB][1-5]|0[89]|9B|1[01356]|19|2[013]|T[1-7C]|P[12])_/,
-};
-
-/** Of a refund and another payment in one month each has boxes of its own: where both are alike, nothing was wrong. */
-function evensOut(form: string, changed: readonly Changed[]): boolean {
-  const grown = (boxes: RegExp) =>
-    changed.reduce((sum, { box, by }) => (boxes.test(box) ? sum + by : sum), 0);
-  const isAlike = (one: RegExp, other: RegExp) => Math.abs(grown(one) - grown(other)) <= 1;
-  return (
-    changed.every(({ box }) => gross[form]?.test(box)) &&
-    isAlike(/^(A\d|B[1-4])_/, /^B5_/) &&
-    isAlike(/^(19|20)_/, /^15_/) &&
-    isAlike(/^16_/, /^23_/)
-  );
-}
 
 /** Returns whose figures are no longer those of the books have to be looked at again. */
 export async function reviseDeclarations(
@@ -266,12 +249,6 @@ async function returnsAfter(tx: Transaction, periodId: string): Promise<StoredRe
   return next.filter(
     ({ of_vat, end_date }) => of_vat === (period.type === "TVA") && end_date > period.end_date,
   );
-}
-
-interface Changed {
-  readonly box: string;
-  /** Euros more than the return says. */
-  readonly by: number;
 }
 
 /** What the books tell otherwise than a return. */
