@@ -134,7 +134,7 @@ test("a window that is loaded anew comes back to its own conversation", async ()
   await page.keyboard.press("Control+Shift+N");
   const second = await opening;
   await heading(second, "Facture");
-  await second.getByRole("treeitem", { name: /^Sessions/ }).click();
+  // Its sidebar has open what the first window's had.
   await second.getByRole("treeitem", { name: "Accueil" }).click();
   await heading(second, "Accueil");
   await page.reload();
