@@ -24,7 +24,7 @@ export async function renewOutsideBank(
   settlement: Settlement,
   work: Work,
 ): Promise<void> {
-  const { group_id, entry_id, replaced_entry_id, source_kind, settled_on } = settlement;
+  const { group_id, entry_id, replaced_entry_id, settled_on } = settlement;
   const known = work.entries.find(({ id }) => id === entry_id);
   const replaced = work.entries.find(({ id }) => id === replaced_entry_id);
   if (!group_id) return;
@@ -36,6 +36,45 @@ export async function renewOutsideBank(
   const stands = work.entries.some((entry) => entry.source_doc_id === piece?.id && isFinal(entry));
   if (known?.reversed && stands && isDue) return removeGroups(tx, "id = $1", [group_id]);
   const stored = known?.reversed ? undefined : known;
+  const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece?.id);
+  const entry = isDue ? await entryOf(tx, settlement, piece, before, work) : undefined;
+  if (entry && replaced && isFinal(replaced) && saysTheSame(replaced, entry)) {
+    if (stored) await removePending(tx, [stored]);
+    return keepReplaced(tx, group_id, replaced);
+  }
+  if (replaced) await takeBack(tx, replaced, work);
+  if (!entry) {
+    if (!stored) return;
+    await removePending(tx, [stored]);
+    await tx.run("UPDATE reconciliation_group SET metadata = metadata - 'entry_id' WHERE id = $1", [
+      group_id,
+    ]);
+    return;
+  }
+  const id = await savePending(
+    tx,
+    await onOpenDay(tx, await besideReversal(tx, entry, before), settled_on),
+    { source_doc_id: piece?.id ?? null, source_txn_id: null },
+    stored,
+  );
+  if (id === entry_id) return;
+  await tx.run(
+    `UPDATE reconciliation_group
+     SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
+    [group_id, id],
+  );
+}
+
+/** None while nobody can tell what it pays. */
+async function entryOf(
+  tx: Reader,
+  settlement: Settlement,
+  piece: Piece,
+  before: readonly StoredEntry[],
+  work: Work,
+): Promise<Entry | undefined> {
+  const { source_kind } = settlement;
+  const paid = work.itemsOf(settlement);
   const amount = add(
     ...paid.map((part) => {
       // A difference in rates goes the way of its piece.
@@ -44,17 +83,8 @@ export async function renewOutsideBank(
       return facts && amountDue(facts) < 0 ? negate(cents) : cents;
     }),
   );
-  const items = isDue && paymentItems(settlement, amount, work);
-  if (!items) {
-    if (replaced) await takeBack(tx, replaced, work);
-    if (!stored) return;
-    await removePending(tx, [stored]);
-    await tx.run("UPDATE reconciliation_group SET metadata = metadata - 'entry_id' WHERE id = $1", [
-      group_id,
-    ]);
-    return;
-  }
-  const before = work.entries.filter(({ source_doc_id }) => source_doc_id === piece.id);
+  const items = paymentItems(settlement, amount, work);
+  if (!items) return undefined;
   const cash = source_kind === "CASH";
   const booked = work.booked(piece);
   const { chart, company } = work.books.on(settlement.paid_on ?? piece.facts.date);
@@ -66,7 +96,7 @@ export async function renewOutsideBank(
         : ownerAccount(company);
   const lines = bookPayment({ amount, account, items }, chart);
   const date = await dayOfPayment(tx, settlement, piece, lines, before);
-  const entry: Entry = {
+  return {
     journal: cash ? "CA" : "OD",
     date: work.books.dayOf(date),
     label: `Règlement ${booked.label}`,
@@ -74,23 +104,6 @@ export async function renewOutsideBank(
     voucherDate: date,
     lines,
   };
-  if (replaced && isFinal(replaced) && saysTheSame(replaced, entry)) {
-    if (stored) await removePending(tx, [stored]);
-    return keepReplaced(tx, group_id, replaced);
-  }
-  if (replaced) await takeBack(tx, replaced, work);
-  const id = await savePending(
-    tx,
-    await onOpenDay(tx, await besideReversal(tx, entry, before), settled_on),
-    { source_doc_id: piece.id, source_txn_id: null },
-    stored,
-  );
-  if (id === entry_id) return;
-  await tx.run(
-    `UPDATE reconciliation_group
-     SET metadata = metadata || jsonb_build_object('entry_id', $2::text) WHERE id = $1`,
-    [group_id, id],
-  );
 }
 
 const reversalOf = (tx: Reader, { id }: StoredEntry) =>
@@ -135,7 +148,7 @@ async function keepReplaced(tx: Transaction, group: string, entry: StoredEntry):
  * return was right, and what is told since belongs to the next one.
  */
 async function dayOfPayment(
-  tx: Transaction,
+  tx: Reader,
   { paid_on, settled_on, is_automatic, source_kind }: Settlement,
   { facts }: Piece,
   lines: readonly Line[],

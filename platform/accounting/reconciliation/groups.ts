@@ -9,7 +9,7 @@ import { forgetRates, removeGroups } from "../pieces/settlements";
 import type { Day } from "../records/days";
 import { groupBy } from "../records/group";
 import { type Item, writeItems } from "./items";
-import { keptNotes } from "./on-account";
+import { keptNotes, removePendingPayment } from "./on-account";
 
 export interface Movement {
   readonly id: string;
@@ -161,11 +161,7 @@ export async function replaceItems(
     const { original_amount, original_currency, exchange_rate } = same;
     return { original_amount, original_currency, exchange_rate, ...item };
   });
-  await tx.run(
-    `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
-       AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,
-    [groupId],
-  );
+  await removePendingPayment(tx, groupId);
   await tx.update("reconciliation_group", groupId, {
     decision: decisionOf(call),
     metadata: { ...metadata, on_account },

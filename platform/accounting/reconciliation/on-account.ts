@@ -97,7 +97,7 @@ export async function payPapers(
       noted.set(invoice, toEuros(total([noted.get(invoice), amount])));
     }
     await note(tx, group, Object.fromEntries(noted));
-    await payOtherwise(tx, group);
+    if (label === null) await payOtherwise(tx, group);
     // What went back is open again.
     if (sum <= 0) known.delete(source);
     else
@@ -138,13 +138,17 @@ export const note = (tx: Transaction, group: string, noted: OnAccount) =>
     [group, noted],
   );
 
-/** Money outside of the bank is booked with the piece that it pays: of another one it is booked anew. */
-export async function payOtherwise(tx: Transaction, group: string): Promise<void> {
-  await tx.run(
+/** Of money outside of the bank: its entry, unless that was approved. */
+export const removePendingPayment = (tx: Transaction, group: string) =>
+  tx.run(
     `DELETE FROM journal_entry_header WHERE decision <> 'APPROVED'
        AND id = (SELECT metadata->>'entry_id' FROM reconciliation_group WHERE id = $1)`,
     [group],
   );
+
+/** Money outside of the bank is booked with the piece that it pays: of another one it is booked anew. */
+export async function payOtherwise(tx: Transaction, group: string): Promise<void> {
+  await removePendingPayment(tx, group);
   await tx.run(
     `UPDATE reconciliation_group SET metadata = metadata - 'entry_id' || coalesce((
          SELECT jsonb_build_object('replaced_entry_id', entry.id) FROM standing_entries() entry

@@ -100,25 +100,31 @@ test("a view that the agent read shows the agent's period, whatever one works on
   expect(asked.at(-1)).toContain("WHERE entry_date >= '2026-04-01'");
 });
 
+const exercise = (year: number) => ({
+  periodId: `e${year}`,
+  label: `Exercice ${year}`,
+  periodType: "EXERCICE",
+  startDate: `${year}-01-01`,
+  endDate: `${year}-12-31`,
+  stage: "open",
+});
+
 test.each([
   ["nothing yet", []],
   // How many of them wait, say: the rows below are missing all the same.
   ["only a remark", [{ total: 3 }]],
 ])("an exercise that has %s leads to the one before, of which the books tell", async (_, found) => {
-  const exercise = (year: number) => ({
-    periodId: `e${year}`,
-    label: `Exercice ${year}`,
-    periodType: "EXERCICE",
-    startDate: `${year}-01-01`,
-    endDate: `${year}-12-31`,
-    stage: "open",
-    isOnShow: year === 2026,
-  });
   const switched = vi.fn();
   const stop = listen("tolvo-work-scope-switch", switched);
   await openView(view(total.replace("<Source", '<Source exercice="entry_date"')), {
     context: { kind: "global" },
-    rows: (sql) => (sql.includes("periodId") ? [exercise(2026), exercise(2027)] : found),
+    rows: (sql) =>
+      sql.includes("periodId")
+        ? [
+            { ...exercise(2026), isOnShow: true },
+            { ...exercise(2027), isOnShow: false },
+          ]
+        : found,
   });
   await page.getByRole("button", { name: "Exercice 2026" }).click();
   expect(switched).toHaveBeenCalledWith({ kind: "period", periodId: "e2026" });
@@ -126,14 +132,6 @@ test.each([
 });
 
 test("what was opened for one exercise tells of it once, whatever reads it", async () => {
-  const exercise = (year: number) => ({
-    periodId: `e${year}`,
-    label: `Exercice ${year}`,
-    periodType: "EXERCICE",
-    startDate: `${year}-01-01`,
-    endDate: `${year}-12-31`,
-    stage: "open",
-  });
   const ledger = vi.fn((_given: object) => ({
     status: "OK",
     columns: ["compte"],
